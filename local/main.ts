@@ -114,12 +114,10 @@ async function open(database: Database, { what, place }: Opening, settings: Sett
   if (what === "branch") {
     const code = await openBranch(database, place);
     if (code === undefined) console.log(`${email} has a branch of this name already.`);
-    else {
-      const menus = "It begins with the menus of the first branch";
+    else
       console.log(
-        `The branch ${code} is ready for ${email}. ${menus}; a device set up from now on can be of it.`,
+        `The branch ${code} is ready for ${email}. A device that is set up from now on can be of it.`,
       );
-    }
     return;
   }
   const password = await openRestaurant(database, place, settings.password);

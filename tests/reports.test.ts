@@ -85,42 +85,6 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.close();
 });
 
-test("on paper and in a copy are all orders of the list, not only those in sight, each in a line", async () => {
-  const unpaid = { total: 5, createdAt: Timestamp.fromMillis(Date.now()) };
-  await cloud.database.transaction((transaction) => {
-    for (let number = 10; number < 70; number++)
-      transaction.set(`branches/${restaurant.branch}/orders/o${number}`, {
-        ...unpaid,
-        displayNumber: `${number}`,
-      });
-  });
-  const page = await browser.newPage();
-  await page.goto(`${cloud.address}/reports.html`);
-  await logIn(page, restaurant);
-  await unlock(page, restaurant.bossPin);
-  await page.getByRole("button", { name: "Unpaid", exact: true }).click();
-  const rows = page.locator(".orderLinkBtn");
-  await expect.poll(() => rows.count()).toBeGreaterThan(5);
-  expect(await rows.count()).toBeLessThan(60);
-  const listed = await page.evaluateHandle(() => {
-    const counts: number[] = [];
-    const count = () => counts.push(document.querySelectorAll(".orderLinkBtn").length);
-    for (const name of ["beforeprint", "copy"]) addEventListener(name, count);
-    return counts;
-  });
-  const copied = page.evaluate(
-    () => new Promise((done) => addEventListener("copy", () => done(`${getSelection()}`))),
-  );
-  await page.pdf();
-  await page.keyboard.press("Control+a");
-  await page.keyboard.press("Control+c");
-  expect(await listed.jsonValue()).toEqual([60, 60]);
-  // a spreadsheet makes a row of each line
-  expect(await copied).toMatch(/^#10\to10\t.*\tUnpaid\t/m);
-  await expect.poll(() => rows.count()).toBeLessThan(60);
-  await page.close();
-});
-
 test("the shell's reports show what a role allows, and nothing once they are left", async () => {
   const page = await openNewTill(restaurant);
   const reports = page.frameLocator("#reportsFrame");

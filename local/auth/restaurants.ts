@@ -1,6 +1,5 @@
 import { randomText } from "../../src/base/ids";
 import { type Changes, type Database, SERVER_TIME, type Transaction } from "../database/types";
-import { copyMenu } from "../functions/menus";
 import { addAccount, everyBranch, findAccountByEmail, recordBranches } from "./accounts";
 
 /** A restaurant, or a further branch of one. */
@@ -36,10 +35,7 @@ export async function openRestaurant(
   return password;
 }
 
-/**
- * Adds a branch to the restaurant of this account, with the menus of the first one. Returns its code, or nothing when it is
- * there already.
- */
+/** Adds a branch to the restaurant of this account. Returns its code, or nothing when it is there already. */
 export async function openBranch(database: Database, { name, email }: NewPlace): Promise<string | undefined> {
   const uid = findAccountByEmail(database, email)?.uid;
   const restaurant = uid && database.get(`restaurants/${uid}`)?.fields;
@@ -50,7 +46,6 @@ export async function openBranch(database: Database, { name, email }: NewPlace):
   if (own.includes(branchCode)) return undefined;
   await database.transaction((transaction) => {
     addFirstRoles(transaction, branchCode);
-    copyMenus(transaction, own[0]!, branchCode);
     transaction.merge(`restaurants/${uid}`, { branchCodes: [...own, branchCode] });
   });
   return branchCode;
@@ -63,21 +58,6 @@ function addFirstRoles(transaction: Transaction, branchCode: string): void {
       createdAt: SERVER_TIME,
       updatedAt: SERVER_TIME,
     });
-}
-
-/** The links of guests and the hours of kiosks are those of one place. */
-const isOfPlace = (name: string) => /^(onlineOrder|kiosk)/.test(name);
-
-function copyMenus(transaction: Transaction, from: string, to: string): void {
-  for (const { path, fields } of transaction.query({ collection: `branches/${from}/views` })) {
-    const viewId = path.split("/").at(-1)!;
-    const view = `branches/${to}/views/${viewId}`;
-    const ofMenu = Object.entries(fields).filter(([name]) => !isOfPlace(name));
-    transaction.set(view, Object.fromEntries(ofMenu));
-    for (const layout of transaction.query({ collection: `${path}/layoutContexts` }))
-      transaction.set(view + layout.path.slice(path.length), layout.fields);
-    copyMenu(transaction, { branch: from, viewId }, { branch: to, viewId }, Date.now());
-  }
 }
 
 /** Somebody types it from one screen into another: without what looks alike, in three parts. */

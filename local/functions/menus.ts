@@ -40,7 +40,7 @@ export const cloneViewMenu: CallableFunction<"cloneViewMenu"> = async (data, con
 };
 
 /** A copy keeps all ids, and nothing stays of the menu that was there. Tills follow a quick menu by its version. */
-export function copyMenu(transaction: Transaction, from: MenuPlace, to: MenuPlace, now: number): void {
+function copyMenu(transaction: Transaction, from: MenuPlace, to: MenuPlace, now: number): void {
   for (const below of ["", ...QUICK_RECORDS.map((name) => `/${name}`)]) {
     for (const { path } of transaction.query({ collection: menuOf(to) + below })) transaction.delete(path);
     for (const { path, fields } of transaction.query({ collection: menuOf(from) + below })) {

@@ -447,17 +447,10 @@ test("an owner opens a restaurant, and one further branch however often he says 
   const { call, signIn } = device();
   await signIn(account.email, password);
   const harbour = { ...account, name: "Harbour" };
-  const [view, soup] = ["views/main", "views/main/menu/menustate/m2QuickItems/soup"];
-  await cloud.database.transaction((transaction) => {
-    transaction.set(`branches/CAFE_ON_5TH/${view}`, { name: "Main", onlineOrder: { tokenHash: "secret" } });
-    transaction.set(`branches/CAFE_ON_5TH/${soup}`, { title: "Soup" });
-  });
   expect([await openBranch(cloud.database, harbour), await openBranch(cloud.database, harbour)]).toEqual([
     "HARBOUR",
     undefined,
   ]);
-  const ofHarbour = (path: string) => cloud.database.get(`branches/HARBOUR/${path}`)?.fields;
-  expect([ofHarbour(view), ofHarbour(soup)]).toEqual([{ name: "Main" }, { title: "Soup" }]);
   for (const branchCode of ["CAFE_ON_5TH", "HARBOUR"])
     expect(await call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, branchCode })).toMatchObject({
       valid: true,

@@ -12,7 +12,6 @@ import { sign } from "../../ui/signs";
 import { requestReportAccess } from "./gate";
 import { change, lock, onDraw, runReports, state, unlock } from "./state";
 import { readExpenses } from "./views/expenses";
-import { followPrintAndCopy } from "./views/orders";
 import { reportView } from "./views/report";
 
 const isFramed = parent !== window;
@@ -24,7 +23,6 @@ const page = root.appendChild(document.createElement("div"));
 page.className = "reports";
 fitToWindow(page);
 askForFocus();
-followPrintAndCopy();
 
 /** Counts how often the reports were opened or hidden: a PIN counts for the opening that asked for it. */
 let openings = 0;

@@ -45,7 +45,7 @@ export const state: State = {
   sort: { key: "datetime", isDescending: true },
 };
 
-export const { onDraw, redraw, drawNow } = createDrawing();
+export const { onDraw, redraw } = createDrawing();
 
 export function change(next: Partial<State>): void {
   Object.assign(state, next);

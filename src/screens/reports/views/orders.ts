@@ -28,7 +28,7 @@ import {
   shownNumber,
 } from "../figures/statuses";
 import type { ReportRights } from "../gate";
-import { change, drawNow, redraw, type Shown, state } from "../state";
+import { change, redraw, type Shown, state } from "../state";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 /** The orders behind the figures. A month has thousands, so only the rows in sight are in the page. */
@@ -45,12 +45,6 @@ let first = 0;
 let inSight = Math.ceil((0.75 * innerHeight) / (shareOfFullSize() * ROW)) - 1;
 /** So many of the rows are drawn anew; those below them stay as they are for a moment. */
 let drawn = Number.POSITIVE_INFINITY;
-/** All rows are in the page, not only those in sight. */
-let isWhole = false;
-/** Laid out as any table, not each row by itself. */
-let isPlain = false;
-/** So many are on paper within seconds; those of a month would take over a minute, in which nobody could do anything else. */
-const PRINTED = 1_000;
 
 export function ordersTable(
   { report, orders }: Shown,
@@ -60,8 +54,8 @@ export function ordersTable(
   const count = report.lists[state.list].length;
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
-  const from = isWhole ? 0 : Math.max(0, Math.min(first, count - inSight) - SPARE);
-  const to = isWhole ? Math.min(count, PRINTED) : Math.min(count, first + inSight + SPARE);
+  const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
+  const to = Math.min(count, first + inSight + SPARE);
   const gap = (rows: number) =>
     rows > 0
       ? html`<tr class="orders-gap" aria-hidden="true" style="height: ${rows * ROW}px"><td colspan=${columns.length}></td></tr>`
@@ -72,7 +66,7 @@ export function ordersTable(
   };
   return html`<div class="orders-frame" tabindex="0" role="region" aria-label="Financial Orders" @scroll=${follow}>
     <table
-      class="orders ${isPlain ? "" : "by-row"} ${rights.timestamps ? "with-times" : ""}"
+      class="orders ${rights.timestamps ? "with-times" : ""}"
       role="table"
       aria-rowcount=${count + 1}
     >
@@ -87,36 +81,10 @@ export function ordersTable(
           (_, index) => from + index,
           (sale, index) => (index < drawn ? row(sale, report, rights, () => openOrder(sale)) : noChange),
         )}
-        ${isWhole && to < count ? notPrinted(count - to, columns.length) : gap(count - to)}
+        ${gap(count - to)}
       </tbody>
     </table>
   </div>`;
-}
-
-const notPrinted = (orders: number, columns: number) =>
-  html`<tr><td colspan=${columns}>${orders} more orders are not on this list. Choose fewer days to have them.</td></tr>`;
-
-/**
- * Paper does not scroll, and whoever copies the page means all of its orders. Only what is laid out as a table breaks
- * between rows on paper, and keeps its columns when it is pasted.
- */
-export function followPrintAndCopy(): void {
-  const draw = (whole: boolean, plain: boolean) => {
-    isWhole = whole;
-    isPlain = plain;
-    drawn = Number.POSITIVE_INFINITY;
-    redraw();
-    drawNow();
-  };
-  addEventListener("beforeprint", () => draw(true, true));
-  addEventListener("afterprint", () => draw(false, false));
-  addEventListener("copy", () => {
-    const frame = document.querySelector(".orders-frame");
-    const selection = getSelection();
-    if (!frame || !selection?.containsNode(frame, true)) return;
-    draw(selection.containsNode(frame), true);
-    setTimeout(() => draw(false, false));
-  });
 }
 
 /** Other orders, or another order of them, are read from the top. */

@@ -73,7 +73,7 @@ export const groupName = (id: string) =>
   id.replace(/[_-]+/g, " ").replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
 
 /** The group that somebody names so, empty when the name has too few letters: "Crêpes & Co" is "crepes_co". */
-export const groupIdFor = (name: string) =>
+const groupIdFor = (name: string) =>
   normalizeGroupId(
     name
       .normalize("NFD")

@@ -129,10 +129,6 @@ export function paymentType(
   const none = () => html`<p class="ui-notice ui-notice-warn">
     <span>No kiosk devices registered for branch <b>${branch}</b>. Open <b>Devices Management → Add New Device</b> and
     register at least one device with type <b>Public Kiosk</b>.</span>
-  </p>
-  <p class="setting-note">
-    Kiosks come with an app of their own. Without it guests order at any tablet: on its board, open Settings, Edit Menu,
-    Customer Menu.
   </p>`;
 
   const rows = (): TemplateResult => {

@@ -24,8 +24,6 @@ const KEY = QUICK_COPIES.dishes;
 
 let isCopying = false;
 let ticked: readonly string[] = [];
-/** Whoever began by mistake presses the button until he is out. */
-let isTold = false;
 /** For a device that can store no more. */
 let kept: QuickItem[] = [];
 
@@ -42,7 +40,6 @@ export function startCopies(): void {
 export const isTicked = (id: string) => ticked.includes(id);
 
 export function tick(id: string): void {
-  isTold = false;
   ticked = isTicked(id) ? ticked.filter((other) => other !== id) : [...ticked, id];
   redraw();
 }
@@ -55,7 +52,6 @@ function setCopying(next: boolean): void {
 
 function endCopying(): void {
   ticked = [];
-  isTold = false;
   setCopying(false);
 }
 
@@ -81,11 +77,6 @@ export function copyCards(): void {
     return;
   }
   if (ticked.length === 0) {
-    if (isTold) {
-      endCopying();
-      return;
-    }
-    isTold = true;
     showToast("❌ No items selected. Check the small boxes, then press Copy again.", "error");
     return;
   }

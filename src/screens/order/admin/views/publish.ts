@@ -20,7 +20,6 @@ export async function publishMenu(): Promise<void> {
   const place = `Branch: ${branch}\nView: ${viewId}\n\nThis will update menu/meta.publishedAt (server time).`;
   const isMeant = await askConfirm({
     title: "Publish",
-    subtitle: "The counters sell by each change at once. Other apps of the restaurant may wait for this.",
     message: isQuick
       ? `Publish QUICK menu now?\n\n${place}\nIt will NOT write kioskMenuData/kioskSubmenus.`
       : `Publish menu now?\n\n${place}`,

@@ -9,13 +9,12 @@ import {
 import {
   type ExtraPrintCatalogEntry,
   type ExtraPrintGroup,
-  groupIdFor,
   groupName,
 } from "../../../../services/kitchen-print/rules/print-groups";
 import { NO_EXTRA_GROUP_ID } from "../../../../services/kitchen-print/rules/printers";
 import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
-import { form, textField } from "../../../../ui/controls/field";
+import { textField } from "../../../../ui/controls/field";
 import { sign } from "../../../../ui/signs";
 import { failureText } from "./routes";
 
@@ -68,6 +67,10 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
   function openCopyMenu(event: MouseEvent, entry: ExtraPrintCatalogEntry): void {
     event.preventDefault();
     const targets = getDiscoveredGroups().filter(({ id, isNoExtra }) => !isNoExtra && id !== selected);
+    if (targets.length === 0) {
+      say("No other groups to copy to.", "error");
+      return;
+    }
     const copy = (id: string) =>
       change(["Saving to menu…", `Copied to ${groupName(id)}.`, "Copy failed"], () =>
         copyCatalogItemToGroup(entry, id),
@@ -155,7 +158,7 @@ function filterGroupItems(items: ExtraPrintCatalogEntry[], search: string): Extr
   return items.filter((entry) => textOfEntry(entry).includes(query));
 }
 
-/** A group begins with the first dish that is copied to it. Any tap or scroll elsewhere closes the menu. */
+/** Any tap or scroll elsewhere closes the menu. */
 function showMenu(
   { clientX, clientY }: MouseEvent,
   targets: readonly ExtraPrintGroup[],
@@ -172,33 +175,11 @@ function showMenu(
     close();
     choose(groupId);
   };
-  let name = "";
-  const draw = (error = "") =>
-    render(
-      html`<b>Copy to group</b>
-        ${targets.map((group) => html`<button type="button" @click=${() => pick(group.id)}>${group.name}</button>`)}
-        ${form(
-          () => {
-            const id = groupIdFor(name);
-            if (id === "") draw("Two letters or more, from A to Z.");
-            else pick(id);
-          },
-          html`${textField({
-            label: "New group",
-            name: "kv2-new-group",
-            value: name,
-            placeholder: "Desserts",
-            error,
-            onInput(value) {
-              name = value;
-              draw();
-            },
-          })}
-          ${button({ label: "Create and copy" })}`,
-        )}`,
-      menu,
-    );
-  draw();
+  render(
+    html`<b>Copy to group</b>
+      ${targets.map((group) => html`<button type="button" @click=${() => pick(group.id)}>${group.name}</button>`)}`,
+    menu,
+  );
   // within Settings, as nothing else takes a tap meanwhile
   document.querySelector(".settings")!.append(menu);
   menu.style.left = `${Math.min(clientX, innerWidth - menu.offsetWidth - 10)}px`;
