@@ -69,13 +69,18 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
           ...(typeof data.taxExempt === "boolean" && { taxExempt: data.taxExempt }),
         };
     const { taxRate } = readBranchSettings(transaction, branch);
-    const totals = recalcOrderTotalsFromItems(items, { ...order, ...terms }, taxRate);
+    const isPricedAnew =
+      order.total === undefined ||
+      !haveSameLines(order.items ?? [], items) ||
+      unsavedDetails(terms, order).length > 0;
+    // a ticket of a split order can differ from its lines by a cent, so that all of them make the whole
+    const totals = isPricedAnew
+      ? recalcOrderTotalsFromItems(items, { ...order, ...terms }, taxRate)
+      : undefined;
     if (isLocked && isBelowPaid(order, items, taxRate)) {
       throw new Refusal("failed-precondition", PAID_EDIT.belowPaid);
     }
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
-    const isEdited =
-      isOfGuest || !haveSameLines(order.items ?? [], items) || unsavedDetails(terms, order).length > 0;
     const hasVoids = items.some(({ voided }) => voided === true);
     transaction.update(
       path,
@@ -91,7 +96,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [...earlierOf(data), key]),
-        ...(isEdited && editedMarks(data)),
+        ...((isOfGuest || isPricedAnew) && editedMarks(data)),
         updatedAt: SERVER_TIME,
       }),
     );

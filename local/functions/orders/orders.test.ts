@@ -460,6 +460,12 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   expect(stored(orderId)).toMatchObject({ subtotal: 12, total: 8, scheduledFor: noon, hasVoids: true });
   await edit([...own, { ...tea, voided: true }], { taxExempt: false });
   expect(stored(orderId)).toMatchObject({ total: 8.8 });
+  // as on a split ticket that bears the odd cent: who eats it changes nothing
+  await database.transaction((transaction) =>
+    transaction.merge(`branches/MAIN/orders/${orderId}`, { total: 8.81 }),
+  );
+  await edit([...own, { ...tea, voided: true }], { customerName: "Bo" });
+  expect(stored(orderId)).toMatchObject({ total: 8.81, customerName: "Bo" });
   const half = { orderId, type: "percent", value: 50, idempotencyKey: "half" };
   const lost = { ...half, value: 75, idempotencyKey: "lost" };
   const none = { orderId, type: null, value: 0, idempotencyKey: "none", insteadOf: ["lost"] };

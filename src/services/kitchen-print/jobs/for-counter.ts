@@ -5,6 +5,7 @@ import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { getStoredDeviceId } from "../../devices/binding";
+import { getBranchDevicesForPicker } from "../../devices/registry";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
@@ -79,7 +80,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       ownBindingsChanged.listen(consumer.look),
     );
   }
-  endings.push(watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }));
+  endings.push(watchMissingTickets(branch, { isSeenTo, isAboutToPrint, findPrintAgain }));
   return () => {
     for (const end of endings) end();
   };
@@ -126,13 +127,41 @@ interface OwnJobs {
  * After a minute every counter hears of a ticket that waits or has failed, whoever it is for: that device may be off, or
  * nobody may stand there.
  */
-function watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }: OwnJobs): () => void {
+function watchMissingTickets(
+  branch: string,
+  { isSeenTo, isAboutToPrint, findPrintAgain }: OwnJobs,
+): () => void {
   let jobs: readonly Job[] = [];
   /** By job, what stands on the screen. */
   const told = new Map<string, TicketTrouble>();
-  const sentenceOf = (job: Job) => {
-    if (job.status === "error")
-      return textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
+  /** The branch's devices, once somebody has to be sent to one. */
+  let names: Map<string, string> | undefined;
+  const counterOf = ({ targetDeviceId = "" }: Job) => {
+    if (!names) {
+      names = new Map();
+      getBranchDevicesForPicker([branch]).then(
+        (devices) => {
+          names = new Map(devices.map(({ id, name }) => [id, textOf(name)]));
+          look();
+        },
+        () => {
+          names = undefined;
+        },
+      );
+    }
+    return names.get(targetDeviceId) || "the counter that prints it";
+  };
+  const sentenceOf = (job: Job, canPrint: boolean) => {
+    if (job.status === "error") {
+      const help = textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
+      // the button is elsewhere
+      return canPrint
+        ? help
+        : help.replace(
+            /(try again|print it again)(?=[^.]*\.$)/,
+            () => `tap Print again at ${counterOf(job)}`,
+          );
+    }
     if (isPanelRoutedJob(job))
       return "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online.";
     if (isLeftAlone(job)) {
@@ -147,8 +176,8 @@ function watchMissingTickets({ isSeenTo, isAboutToPrint, findPrintAgain }: OwnJo
       const age = ageOf(job, currentTime());
       const isHistory = job.status === "error" && age > HOUR;
       if (isSeenTo(job) || isHistory || age < MINUTE) continue;
-      const sentence = sentenceOf(job);
       const printAgain = findPrintAgain(job);
+      const sentence = sentenceOf(job, printAgain !== undefined);
       const before = told.get(job.id);
       // right after a start nobody knows yet what this counter prints
       if (before?.sentence === sentence && (before.printAgain || !printAgain)) continue;

@@ -313,7 +313,7 @@ export function addUnits<Line extends OrderLine>(line: Line, { quantity, unitPri
 export function isSameDish(one: OrderLine, other: OrderLine): boolean {
   return (
     one.itemId === other.itemId &&
-    (one.itemId !== "" || wordOf(one.name) === wordOf(other.name)) &&
+    wordOf(one.name) === wordOf(other.name) &&
     toCents(one.unitPrice) === toCents(other.unitPrice) &&
     one.level === other.level &&
     wordOf(one.note) === wordOf(other.note) &&
