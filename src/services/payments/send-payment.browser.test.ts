@@ -1,5 +1,6 @@
 import { getDoc } from "firebase/firestore";
 import { beforeAll, expect, test, vi } from "vitest";
+import { currentTime } from "../../base/clock";
 import { HOUR } from "../../base/time";
 import { noteLine } from "../cart/rules/lines";
 import { signInForTest } from "../cloud/test-cloud";
@@ -27,7 +28,7 @@ const dish = (lineId: string, price: number) =>
   readLines([{ lineId, itemId: lineId, name: lineId, quantity: 1, basePrice: price, totalPrice: price }])[0]!;
 const item = (lineId: string, price: number) => toOrderItem(dish(lineId, price));
 const read = async (id: string) => (await getDoc(getOrderRef(id))).data() as OrderDoc | undefined;
-const pay = (order: OrderRow, cents: number, receivedCents = cents, at = Date.now()) =>
+const pay = (order: OrderRow, cents: number, receivedCents = cents, at = currentTime()) =>
   takePayment(
     { order, tender: "cash", appliedCents: cents, receivedCents, serviceFees: [], isFull: true },
     at,
@@ -43,7 +44,7 @@ const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
 test("cash waits for its order, however the device calls that, and the change that was given is no money", async () => {
   // another till has added to it by then
   const { order } = take("7-at-the-door", 16);
-  const at = Date.now();
+  const at = currentTime();
   pay(order, 1000, 2000, at);
   await getPaymentOutbox().flush();
   expect(listTasks(QUEUES.payments)).toMatchObject([{ type: "updateOrderPayment", refusals: 0 }]);
