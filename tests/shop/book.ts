@@ -87,7 +87,7 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
 }
 
 /** An edit goes out together with those that waited before it, some of which may have arrived. */
-function wasRefused({ edits }: BookedOrder, place: number): boolean {
+export function wasRefused({ edits }: BookedOrder, place: number): boolean {
   const { device } = edits[place]!.taken.till;
   return edits
     .slice(place)

@@ -74,6 +74,8 @@ export class Device {
   readonly databases: DeviceDatabases;
   readonly locks = new DeviceLocks();
   readonly printing: PrintService;
+  /** What staff read on its screens. */
+  readonly said: string[] = [];
   /** What staff were told of tickets that did not come out, by the jobs' ids. */
   readonly toldOfTickets = new Map<string, string>();
   private windows: BrowserWindow[] = [];
@@ -264,7 +266,10 @@ export class Device {
       console: { warn: note, error: note },
       noteRefusedEdit: (key: string) => this.refusedEdits.add(key),
       noteTicketTrouble: (jobId: string, sentence: string) => this.toldOfTickets.set(jobId, sentence),
-      tellStaff: (message: string) => story.tell(name, `says "${message}"`),
+      tellStaff: (message: string) => {
+        this.said.push(message);
+        story.tell(name, `says "${message}"`);
+      },
     });
     this.windows.push(window);
     return window;

@@ -1,6 +1,14 @@
 import { moneyText } from "../../../src/base/money";
 import { dayKey } from "../../../src/base/time";
-import { type BookedOrder, type Discounted, mustBeVoid, sumOf } from "../book";
+import {
+  type BookedOrder,
+  type Discounted,
+  mustBeVoid,
+  type StoredLine,
+  sumOf,
+  unitsOf,
+  wasRefused,
+} from "../book";
 import type { Till } from "../browser/device";
 import type { Run } from "../day";
 import type { Shop } from "../shop";
@@ -32,6 +40,11 @@ export function checkEnd({ shop, book }: Run): void {
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 
   for (const order of orders) checkDiscount(shop, order);
+  const open = orders.filter((order) => !order.isVoidAsked && !order.isSplit && !order.sources);
+  checkUnits(
+    shop,
+    open.map((order) => ({ order, items: docOf(order)?.items ?? [] })),
+  );
 
   const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
   const earlier = orders.filter((order) => !isToday(order)).map(({ id }) => id);
@@ -47,6 +60,29 @@ export function checkEnd({ shop, book }: Run): void {
     });
     for (const order of orders.filter(isToday)) checkLedger(shop, till, order);
     for (const task of till.counter.listUnsent()) shop.fault(name, `has not sent ${task}`);
+  }
+}
+
+/** What somebody has added is there, unless somebody has taken it off or the till that added it was told. */
+function checkUnits(shop: Shop, orders: { order: BookedOrder; items: readonly StoredLine[] }[]): void {
+  const missing = new Map<string, number>();
+  for (const { order, items } of orders) {
+    // some of a refused edit may have arrived all the same
+    if (order.edits.some((_, place) => wasRefused(order, place))) continue;
+    const units = new Map<string, number>();
+    const add = (itemId = "", count: number) => units.set(itemId, (units.get(itemId) ?? 0) + count);
+    for (const { itemId, quantity } of order.lines) add(itemId, quantity);
+    for (const { line, before = 0 } of order.edits) add(line.itemId, line.quantity - before);
+    for (const line of items) add(line.itemId, -unitsOf(line));
+    for (const [itemId, count] of units) {
+      if (count > 0) missing.set(itemId, (missing.get(itemId) ?? 0) + count);
+    }
+  }
+  const said = shop.devices.flatMap((device) => device.said).join(" ");
+  for (const [itemId, count] of missing) {
+    const told = [...said.matchAll(new RegExp(`${itemId} was [^.]*\\. Not saved: (\\d+) more`, "g"))];
+    const sum = told.reduce((all, [, more]) => all + Number(more), 0);
+    if (count > sum) shop.fault("the cloud", `lacks ${count} ${itemId}, and staff know of ${sum}`);
   }
 }
 
