@@ -10,8 +10,6 @@ import type {
 /** An order with its id, and the fields that only some readers know. */
 export interface Ticket extends OrderDoc {
   id: CloudOrderId;
-  splitInto?: CloudOrderId[];
-  mergedIntoOrderId?: CloudOrderId;
   refundAmount?: number;
   noshowBy?: string;
   provider?: string;

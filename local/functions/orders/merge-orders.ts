@@ -20,9 +20,7 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     );
     const sources = [...found.values()].map(({ id, order }): BillSource => ({ ...order, id }));
     if (sources.length < 2) throw new Refusal("invalid-argument", "Select at least 2 different orders.");
-    const [into] = sources.map(
-      (source) => (source as { mergedIntoOrderId?: CloudOrderId }).mergedIntoOrderId,
-    );
+    const [into] = sources.map(({ mergedIntoOrderId }) => mergedIntoOrderId);
     const made = into && transaction.get(orderPath(branch, into))?.fields.mergedFrom;
     if (
       into &&

@@ -3,7 +3,6 @@ import { recordOf } from "../../../src/base/text";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { dividedLines, splitOrder as makeTickets } from "../../../src/services/orders/rules/billing/split";
 import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
-import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { addBill, refuseUnlessOpen, replace } from "./bills";
@@ -22,7 +21,7 @@ export const splitOrder: CallableFunction<"splitOrder"> = (data, context) => {
   const splitRequest = nameOf(tickets);
   return context.database.transaction((transaction) => {
     const { id, path, order } = findOrder(transaction, branch, data.orderId);
-    const known = order as { splitRequest?: string; splitInto?: CloudOrderId[] };
+    const known = order as { splitRequest?: string } & typeof order;
     if (known.splitInto && known.splitRequest === splitRequest) {
       return { success: true, orderIds: known.splitInto };
     }

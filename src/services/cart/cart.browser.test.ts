@@ -57,10 +57,15 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   leavePage();
   const stored = { ...localStorage };
   const journal = await openRecords("unsent");
-  const noted = async () => [...(await journal.read("zel:cart:")).entries()];
-  await expect
-    .poll(async () => (await noted()).filter(([key, note]) => recordOf(note).text !== stored[key]))
-    .toEqual([]);
+  const unnoted = async () => {
+    const notes = await journal.read("zel:cart:");
+    const keys = new Set([
+      ...notes.keys(),
+      ...Object.keys(stored).filter((key) => key.startsWith("zel:cart:")),
+    ]);
+    return [...keys].filter((key) => recordOf(notes.get(key)).text !== stored[key]);
+  };
+  await expect.poll(unnoted).toEqual([]);
   // the browser had not written the last taps to the disk
   localStorage.clear();
   Object.assign(localStorage, onDisk);

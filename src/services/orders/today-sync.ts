@@ -77,6 +77,8 @@ export class TodayOrdersSync {
   private found: (ReadonlySet<string> | undefined)[] = [undefined];
   /** Orders that were sent from here and whose copy was late. */
   private readonly late = new Set<string>();
+  /** What took the place of an order here and was read, or is being read. */
+  private readonly successors = new Set<string>();
 
   constructor(private readonly store: TodayOrdersStore) {}
 
@@ -98,6 +100,7 @@ export class TodayOrdersSync {
       if (this.isCurrent) this.store.settleChanges();
       this.askForLate();
       this.askForOtherDays();
+      this.askForSuccessors();
     }, MINUTE);
     addEventListener("online", lookAgain);
     addEventListener("focus", lookAgain);
@@ -244,6 +247,7 @@ export class TodayOrdersSync {
         count += orders.length;
       }
       if (origin === "kept copies") this.versions = this.store.listVersions();
+      this.askForSuccessors();
       const { branchCode } = this.store;
       if (count > 0) announce("ps:v2:today-sync", { branchCode, event: "cloud_applied", reason, count });
       return count;
@@ -307,6 +311,15 @@ export class TodayOrdersSync {
   private async askForOtherDays(): Promise<void> {
     for (const id of this.store.listToAskFor()) {
       await this.readOnce(id, "other_day").catch(() => {});
+    }
+  }
+
+  /** Else an order would be gone from the board, and with it the money that waits for it. */
+  private async askForSuccessors(): Promise<void> {
+    for (const id of this.store.listMissingSuccessors()) {
+      if (this.successors.has(id)) continue;
+      this.successors.add(id);
+      await this.readOnce(id, "successor").catch(() => this.successors.delete(id));
     }
   }
 

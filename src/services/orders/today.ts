@@ -24,7 +24,8 @@ import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
 import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
-import { sourcesOf } from "./rules/successors";
+import { isReplaced } from "./rules/state";
+import { sourcesOf, successorIdsOf } from "./rules/successors";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
@@ -293,6 +294,17 @@ export class TodayOrdersStore {
     return this.listChanged().flatMap(({ doc, cloudId }) =>
       cloudId && !this.isFollowed(doc) ? cloudId : [],
     );
+  }
+
+  /**
+   * The cloud's ids of what took the place of orders here and has not come. A merged order is of its oldest one's day, so
+   * today's queries can miss it.
+   */
+  listMissingSuccessors(): string[] {
+    return [...this.book.records.values()]
+      .filter(({ doc }) => isReplaced(doc))
+      .flatMap(({ doc }) => successorIdsOf(doc))
+      .filter((id) => !this.book.records.named(id));
   }
 
   private listChanged(): TodayOrder[] {

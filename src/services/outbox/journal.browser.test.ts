@@ -168,3 +168,12 @@ test("what a window marked right before it was closed is noted by the next one",
   await recoverUnsentWork();
   await expect.poll(() => notedAt("mark")).toBeDefined();
 });
+
+test("what another window marks is noted here, too, as that one may be closed or without room", async () => {
+  await recoverUnsentWork();
+  const { contentWindow } = document.body.appendChild(document.createElement("iframe"));
+  const other = contentWindow!.localStorage;
+  other.mark = "1";
+  other["zel:outboxChanges:v1"] = JSON.stringify({ last: 7, keys: ["mark"] });
+  await expect.poll(() => notedAt("mark")).toBeDefined();
+});

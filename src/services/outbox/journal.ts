@@ -72,12 +72,13 @@ export function openJournal(): void {
   open().catch((error) => console.error("[OUTBOX] The journal cannot be opened:", error));
 }
 
-const readChanges = (): Changes =>
-  readJson(CHANGES, (value) => {
-    const { last, keys } = recordOf(value);
-    // an older version kept the number alone
-    return { last: Number(last ?? value) || 0, keys: Array.isArray(keys) ? keys : [] };
-  }) ?? { last: 0, keys: [] };
+function decodeChanges(value: unknown): Changes {
+  const { last, keys } = recordOf(value);
+  // an older version kept the number alone
+  return { last: Number(last ?? value) || 0, keys: Array.isArray(keys) ? keys : [] };
+}
+
+const readChanges = () => readJson(CHANGES, decodeChanges) ?? decodeChanges(undefined);
 
 /** To be called right after this key of the small store was written or removed, when its loss would cost an order. */
 export function noteChange(key: string): void {
@@ -102,7 +103,9 @@ export function noteNew(key: string): void {
 function countChange(key: string): number {
   const { last, keys } = readChanges();
   const others = keys.filter((other) => other !== key);
-  writeJson(CHANGES, { last: last + 1, keys: [key, ...others].slice(0, MOST_KEYS) } satisfies Changes);
+  const store = (latest: string[]) => writeJson(CHANGES, { last: last + 1, keys: latest } satisfies Changes);
+  // on a full device the number counts more
+  if (store([key, ...others].slice(0, MOST_KEYS)) !== "stored") store([]);
   return last + 1;
 }
 
@@ -160,8 +163,10 @@ async function recover(): Promise<void> {
   for (const key of new Set([...notes.keys(), ...readEntries().keys(), ...keys])) {
     if (notes.get(key)?.text !== readText(key) && !left.has(key)) noteChange(key);
   }
-  onStoreChange(OUTBOX, ({ key, foreign }) => {
-    if (foreign && key) noteChange(key);
+  // the window that made a change may be closed before the disk has it
+  onStoreChange(CHANGES, ({ foreign, value = "null" }) => {
+    const { last, keys } = decodeChanges(foreign && JSON.parse(value));
+    if (keys[0]) noteLater(keys[0], last);
   });
   restoreLater(left);
   forgetOld(records, notes);

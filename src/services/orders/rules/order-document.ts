@@ -52,7 +52,10 @@ export interface OrderDoc {
   parentOrderNumber?: string | number;
   isSplitChild?: boolean;
   isSplitParent?: boolean;
+  /** What it was split into. */
+  splitInto?: CloudOrderId[];
   isMergedSource?: boolean;
+  mergedIntoOrderId?: CloudOrderId;
   isDeletedSource?: boolean;
   mergedFrom?: CloudOrderId[];
   mergedFromOrderNumbers?: string[];

@@ -7,6 +7,10 @@ import { isMergedSource, isSplitSource } from "./state";
 export const sourcesOf = ({ parentOrderId, mergedFrom = [] }: OrderRow): string[] =>
   [parentOrderId, ...mergedFrom].filter((id) => id !== undefined);
 
+/** What it became, as far as its writer says so. */
+export const successorIdsOf = ({ splitInto = [], mergedIntoOrderId }: OrderRow): string[] =>
+  [...splitInto, mergedIntoOrderId].filter((id) => id !== undefined);
+
 /**
  * What stands for an order that was split or merged: its first ticket, or the order that it went into. Nothing for any
  * other order, and while the new ones are not known yet.

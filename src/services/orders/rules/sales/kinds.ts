@@ -25,8 +25,6 @@ export type SaleKind =
 
 /** Fields that only some writers know. */
 interface Marks {
-  splitInto?: unknown[];
-  mergedIntoOrderId?: string;
   cancellationEvents?: { reason?: string }[];
 }
 

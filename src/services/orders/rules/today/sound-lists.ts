@@ -8,6 +8,7 @@ const LISTS = [
   "payments",
   "paymentsV2",
   "serviceFees",
+  "splitInto",
   "mergedFrom",
   "mergedFromOrderNumbers",
   "refundTicketIds",
