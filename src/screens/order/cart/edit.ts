@@ -8,8 +8,11 @@ import { mayChange } from "./locked";
 
 /** The line that was being edited when the tap under way began, which has ended that. */
 let tapped: string | undefined;
-/** Keeps its meaning after the edit: a note is mostly for the line that was made last. */
-let touched: string | undefined;
+/**
+ * Keeps its meaning after the edit: a note is mostly for the line that was made last. Opened once more, an order begins
+ * without one.
+ */
+let touched: { lineId: string; nonce: string } | undefined;
 
 /** A tap beside the menu ends the edit, before what was tapped hears of it. Its end brings the menu back to the dishes. */
 export function startLineEditing(): void {
@@ -21,7 +24,7 @@ const OUT_OF_IT = "#menuContainer, .cart-scroll, .ui-modal, .ui-modal-shield, .u
 
 function noteTap({ target }: Event): void {
   tapped = getState().editedLine;
-  touched = tapped ?? touched;
+  if (tapped !== undefined) touchLine(tapped);
   if (tapped === undefined || !(target instanceof Element) || target.closest(OUT_OF_IT)) return;
   change({ editedLine: undefined });
 }
@@ -32,12 +35,12 @@ export function tappedLine(): CartLine | undefined {
 }
 
 export function touchedLine(): CartLine | undefined {
-  return tappedLine() ?? findLine(touched);
+  return tappedLine() ?? (touched?.nonce === getState().session.nonce ? findLine(touched.lineId) : undefined);
 }
 
 /** What is said next is mostly for this line. */
 export function touchLine(lineId: string): void {
-  touched = lineId;
+  touched = { lineId, nonce: getState().session.nonce };
 }
 
 /** As the cart tells it from the others: by its name, and by what was chosen where another line has that name, too. */
