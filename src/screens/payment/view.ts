@@ -250,21 +250,25 @@ function method({ id, label, drawing, cost, isLocked, tap }: Method, payment: Pa
   </button>`;
 }
 
-function message(
-  order: TodayOrderRow,
-  { message: said, method: way, fees: charged }: Payment,
-  { fees, due }: Figures,
-): TemplateResult {
-  const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
-  const news = added ? `${added} will be added for ${way?.toUpperCase()} payment.` : "";
-  const stop = due > 0 ? undefined : whyToTakeNothing(order);
-  const text =
-    said?.text ?? (due > 0 ? news || wayToPayCash(order, charged) : (stop ?? whyNothingIsDue(order)));
-  const isError = said ? said.isError : stop !== undefined;
-  const look = isError ? (said ? "error" : "error stop") : "";
+function message(order: TodayOrderRow, payment: Payment, figures: Figures): TemplateResult {
+  const { text, look = "" } = sentenceFor(order, payment, figures);
   return html`<p id="bottomMsg" class="pay-message ${look}" role="status">
-    ${text ? html`${sign(isError ? "alert" : "info")}${text}` : nothing}
+    ${text ? html`${sign(look ? "alert" : "info")}${text}` : nothing}
   </p>`;
+}
+
+interface Sentence {
+  text: string;
+  look?: "error" | "error stop";
+}
+
+function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due }: Figures): Sentence {
+  const { message: said, method: way } = payment;
+  if (said) return { text: said.text, ...(said.isError && { look: "error" }) };
+  if (due <= 0) return whyNothingIsDue(order);
+  const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
+  if (added) return { text: `${added} will be added for ${way?.toUpperCase()} payment.` };
+  return { text: wayToPayCash(order, payment.fees) };
 }
 
 function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
@@ -276,16 +280,19 @@ function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
 }
 
 /** Another till may have been at the order while somebody stands here with a guest's money, or the guest himself. */
-function whyToTakeNothing(order: TodayOrderRow): string | undefined {
+function whyNothingIsDue(order: TodayOrderRow): Sentence {
   const { state } = moneyOf(order);
+  const stop = (forStaff: string, forGuest: string): Sentence => ({
+    text: isForGuests() ? forGuest : forStaff,
+    look: "error stop",
+  });
   if (state.startsWith("cancelled"))
-    return isForGuests() ? "Your order was cancelled." : "This order was cancelled. Take no money for it.";
-  if (state !== "replaced") return undefined;
-  return isForGuests()
-    ? "Your order was changed at the counter. Please pay there."
-    : "This order was split or merged. Take the money on its new tickets.";
-}
-
-function whyNothingIsDue(order: TodayOrderRow): string {
-  return moneyOf(order).state === "free" ? "Nothing due for this order." : "This order is already paid.";
+    return stop("This order was cancelled. Take no money for it.", "Your order was cancelled.");
+  if (state === "replaced") {
+    return stop(
+      "This order was split or merged. Take the money on its new tickets.",
+      "Your order was changed at the counter. Please pay there.",
+    );
+  }
+  return { text: state === "free" ? "Nothing due for this order." : "This order is already paid." };
 }
