@@ -99,6 +99,7 @@ function row(group: Group, look: { isShown: boolean; isOpen: boolean }): Templat
   const { total, paid, due, state } = moneyOfAll(tickets);
   const mark = MARKS[state];
   const number = getDisplayNumber(order);
+  const { day, time } = whenOf(order);
   const select = () => {
     openMenu = "";
     selectOrderGroup(group);
@@ -115,8 +116,8 @@ function row(group: Group, look: { isShown: boolean; isOpen: boolean }): Templat
   >
     <span class="register-plate" title=${mark.text}><b class=${number.length > 6 ? "long" : ""}>#${number}</b>${sign(mark.sign)}</span>
     <span class="register-who">
-      <b>${getOrderTypeDisplay(order)}</b>
-      <span>${order.customerName ? html`<i>${order.customerName}</i>` : nothing}<time>${whenOf(order)}</time></span>
+      <b>${getOrderTypeDisplay(order)}${day ? html`<time>${day}</time>` : nothing}</b>
+      <span>${order.customerName ? html`<i>${order.customerName}</i>` : nothing}<time>${time}</time></span>
     </span>
     <span class="register-sum">Total <b class="ui-number">${formatCurrency(total)}</b></span>
     <span class="register-sum">Paid <b class="ui-number">${formatCurrency(paid)}</b></span>

@@ -49,21 +49,16 @@ export function getPaymentStatusDisplay(order: OrderRow): string {
 
 // made once: a list has hundreds of times
 const TIME = new Intl.DateTimeFormat([], { hour: "2-digit", minute: "2-digit" });
-const DAY_TIME = new Intl.DateTimeFormat([], {
-  month: "short",
-  day: "numeric",
-  hour: "2-digit",
-  minute: "2-digit",
-});
+const DAY = new Intl.DateTimeFormat([], { month: "short", day: "numeric" });
 const DATE_TIME = new Intl.DateTimeFormat([], { dateStyle: "medium", timeStyle: "short" });
 
 /** When it is wanted, else when it was made. Each day begins its numbers anew, so an order of another one says its date. */
-export function whenOf(order: OrderRow): string {
+export function whenOf(order: OrderRow): { day: string; time: string } {
   const wanted = getOrderScheduledMs(order);
   const at = wanted || getOrderDateMs(order);
-  if (!at) return "—";
+  if (!at) return { day: "", time: "—" };
   const isToday = dayKey(at) === dayKey(currentTime());
-  return `${wanted ? "⏰ " : ""}${(isToday ? TIME : DAY_TIME).format(at)}`;
+  return { day: isToday ? "" : DAY.format(at), time: `${wanted ? "⏰ " : ""}${TIME.format(at)}` };
 }
 
 export function formatDateTime(time: unknown): string {

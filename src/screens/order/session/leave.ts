@@ -1,6 +1,7 @@
 import { randomUuid } from "../../../base/ids";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import { askConfirm } from "../../../ui/overlays/dialog";
+import { touchLine } from "../cart/edit";
 import { closeDish } from "../quick/levels";
 import { cart, change, getState, type Session } from "../state";
 import { putDiscountBack } from "./discount";
@@ -12,6 +13,8 @@ export const newOrderKey = () => `loc_${randomUuid()}`;
 /** Begins an order anew: nothing of the one before is left. */
 export function clearOrder(session: Session = { nonce: getState().session.nonce, mode: "new" }): void {
   cart.set([], "remove");
+  // the same line comes back with the next change of its order
+  touchLine("");
   change({
     // stored long before the order is taken, so that no power cut makes a second one of it
     session: session.mode === "new" ? { key: newOrderKey(), ...session } : session,
