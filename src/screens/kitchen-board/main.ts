@@ -7,6 +7,7 @@ import { readBranchSettings } from "../../services/cloud/branch-settings";
 import { getCloud } from "../../services/cloud/client";
 import { findRestaurantContext } from "../../services/identity/context";
 import { readBranchMenus, readMenusOnDevice } from "../../services/menu/branch-menus";
+import { isSame } from "../../services/menu/rules/same";
 import { saveKitchenSort } from "../../services/printing/kitchen/sort-settings";
 import {
   type KitchenItemCategorySortConfig,
@@ -150,9 +151,11 @@ function resetToDefaultGroup(): void {
 }
 
 /** The stored order that the last reading showed: somebody else may be at work on it. */
-let seen: string | undefined;
-const sortIn = ({ kitchenOptionalSortConfig, kitchenItemCategorySortConfig }: Record<string, unknown>) =>
-  JSON.stringify([kitchenOptionalSortConfig, kitchenItemCategorySortConfig]);
+let seen: object | undefined;
+const sortIn = ({ kitchenOptionalSortConfig, kitchenItemCategorySortConfig }: Record<string, unknown>) => ({
+  kitchenOptionalSortConfig,
+  kitchenItemCategorySortConfig,
+});
 
 async function save(): Promise<void> {
   isSaving = true;
@@ -162,7 +165,7 @@ async function save(): Promise<void> {
   const categories = sanitizeKitchenItemCategorySortConfig({ order }, catalog.categories.values());
   try {
     const stored = sortIn((await readBranchSettings(branch)) ?? {});
-    const isForeign = stored !== seen;
+    const isForeign = !isSame(stored, seen);
     seen = stored;
     if (isForeign) {
       isSaving = false;
@@ -171,13 +174,11 @@ async function save(): Promise<void> {
         "warning",
       );
     }
-    await saveKitchenSort(branch, {
-      kitchenOptionalSortConfig: next,
-      kitchenItemCategorySortConfig: categories,
-    });
+    const sort = { kitchenOptionalSortConfig: next, kitchenItemCategorySortConfig: categories };
+    await saveKitchenSort(branch, sort);
+    seen = sort;
     // what was typed meanwhile stays, and is still to be saved
     if (changes === saved) [config, changes] = [next, 0];
-    seen = sortIn((await readBranchSettings(branch).catch(() => undefined)) ?? {});
     say(`Saved at ${new Date().toLocaleTimeString()}`, "success");
   } catch (error) {
     console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);

@@ -3,7 +3,13 @@ import { firstText } from "../../base/text";
 import { awaitWrite, branchCollection } from "../cloud/branch";
 import { readBranchSettings } from "../cloud/branch-settings";
 import { askForDocument } from "../cloud/follow";
-import { getStoredDeviceId, keepReaderBinding, type ReaderFields, setReaderFields } from "./binding";
+import {
+  getStoredDeviceId,
+  keepReaderBinding,
+  type ReaderFields,
+  readReaderFields,
+  setReaderFields,
+} from "./binding";
 import { updateDevice, updateOlderCopy } from "./registry";
 
 /**
@@ -31,8 +37,12 @@ export async function readOwnBinding(branch: string): Promise<Record<string, unk
 }
 
 /** Binds this device to another reader. What is not named stays, whoever has set it. */
-export async function saveReaderBinding(changed: Partial<ReaderFields>): Promise<void> {
+export async function saveReaderBinding(typed: Partial<ReaderFields>): Promise<void> {
   const deviceId = getStoredDeviceId();
+  const { stripeReaderId, m2ReaderHint } = readReaderFields();
+  // most hints are a copy of the reader's id, by which it would be found again
+  const isCopied = typed.stripeReaderId !== undefined && m2ReaderHint === stripeReaderId;
+  const changed = { ...(isCopied && { m2ReaderHint: typed.stripeReaderId }), ...typed };
   const fields = Object.fromEntries(
     Object.entries(changed).map(([field, value]) => [field, value || deleteField()]),
   );
