@@ -3,8 +3,10 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
+import { SavedLater } from "../../services/cloud/branch";
 import { readBranchSettings } from "../../services/cloud/branch-settings";
 import { getCloud } from "../../services/cloud/client";
+import { isRefused } from "../../services/cloud/rules/refused";
 import { findRestaurantContext } from "../../services/identity/context";
 import { readBranchMenus, readMenusOnDevice } from "../../services/menu/branch-menus";
 import { isSame } from "../../services/menu/rules/same";
@@ -73,11 +75,6 @@ async function start(): Promise<void> {
   }
   await load();
 }
-
-const isRefused = (error: unknown) =>
-  /permission-denied|insufficient permissions/i.test(
-    `${(error as { code?: string }).code} ${messageOf(error)}`,
-  );
 
 async function load(): Promise<void> {
   const context = findRestaurantContext();
@@ -184,7 +181,7 @@ async function save(): Promise<void> {
     console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);
     const message = messageOf(error);
     if (isRefused(error)) say("Save blocked by Firestore permissions for settings/config.", "error");
-    else say(/once the connection is back/.test(message) ? message : `Save failed: ${message}`, "error");
+    else say(error instanceof SavedLater ? message : `Save failed: ${message}`, "error");
   }
   isSaving = false;
   draw();

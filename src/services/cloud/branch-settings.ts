@@ -1,10 +1,11 @@
 import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc } from "firebase/firestore";
-import { recordOf } from "../../base/text";
+
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite, changeTogether, MAY_NOT_SAVE } from "./branch";
 import { getCloud } from "./client";
 import { followDocument, followOwnCopy, readPastCopy } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
+import { isRefused } from "./rules/refused";
 
 /**
  * The settings that a branch's devices share. Every room has fields of its own in them, and names only these when it
@@ -93,7 +94,7 @@ export async function changeBranchSettings(
 }
 
 function inWords(error: unknown): never {
-  if (recordOf(error).code !== "permission-denied") throw error;
+  if (!isRefused(error)) throw error;
   throw new Error(MAY_NOT_SAVE, { cause: error });
 }
 

@@ -67,10 +67,19 @@ export function changeInTime<Tools, Answer>(
 /** In place of the kit's own words for a missing right, which say nothing to an owner. */
 export const MAY_NOT_SAVE = "This account may not change it. Sign in as the owner, then save again.";
 
+export const SAVED_LATER = "The cloud does not answer. The change will be saved once the connection is back.";
+
+/** The change is kept on this device, and goes out by itself: no failure. */
+export class SavedLater extends LateError {
+  constructor() {
+    super(SAVED_LATER);
+  }
+}
+
 /** The kit keeps the change and sends it once the cloud answers. Only then does it turn out whether the cloud takes it. */
-export class UnsentWrite extends LateError {
+export class UnsentWrite extends SavedLater {
   constructor(readonly end: Promise<unknown>) {
-    super("The cloud does not answer. The change will be saved once the connection is back.");
+    super();
   }
 }
 

@@ -1,11 +1,12 @@
 import { type DocumentData, doc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { timedId } from "../../base/ids";
-import { messageOf, textOf } from "../../base/text";
+import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocumentSoon } from "../cloud/follow";
+import { isRefused } from "../cloud/rules/refused";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { printProfileOf } from "./binding";
@@ -69,15 +70,11 @@ export async function getBranchDevicesForPicker(branches = getAllowedBranches())
   );
   const failures = answers.flatMap((answer) => (answer.status === "rejected" ? [answer.reason] : []));
   const failure =
-    failures.find((error) => !isRefusal(error)) ?? (failures.length === answers.length && failures[0]);
+    failures.find((error) => !isRefused(error)) ?? (failures.length === answers.length && failures[0]);
   if (failure) throw failure;
   return answers.flatMap((answer) =>
     answer.status === "fulfilled" ? answer.value.filter(isDeviceActive) : [],
   );
-}
-
-function isRefusal(error: unknown): boolean {
-  return /permission-denied|insufficient permissions/i.test(messageOf(error));
 }
 
 interface NewDevice {

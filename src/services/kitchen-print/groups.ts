@@ -2,10 +2,10 @@ import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
+import { SavedLater } from "../cloud/branch";
 import { findRestaurantContext } from "../identity/context";
 import { readBranchMenus } from "../menu/branch-menus";
 import { readQuickRecord, saveQuickChanges } from "../menu/edits/quick-records";
-import { SAVED_LATER } from "../menu/edits/unsent";
 import {
   type CatalogReference,
   catalogOf,
@@ -111,7 +111,7 @@ async function changeRoutes(
   if (!stored) throw new Error(isItem ? "Menu item not found" : "Customization not found");
   const { field, value, routes: routeIds } = withRoutes(stored, entry, change);
   const changes = [{ kind, id: docId, from: { [field]: stored[field] }, to: { [field]: value } } as const];
-  if ((await saveQuickChanges(place, changes)) === "later") throw new Error(SAVED_LATER);
+  if ((await saveQuickChanges(place, changes)) === "later") throw new SavedLater();
   await refreshExtraPrintCatalog({ force: true }).catch((error) =>
     console.warn("[KITCHEN-PRINT-V2] refreshExtraPrintCatalog failed:", messageOf(error)),
   );

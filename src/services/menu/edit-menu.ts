@@ -11,6 +11,7 @@ import { isRecord, messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { NO_ANSWER } from "../cloud/client";
 import { changeRecords, recordAt } from "../cloud/records";
+import { isRefused } from "../cloud/rules/refused";
 import { legacyMenuPathFor, menuPathFor, viewPathFor } from "./documents";
 import { keepMenuDocuments, readMenuDocuments } from "./menus";
 import { cloudPlaceOf, type Place } from "./place";
@@ -65,13 +66,13 @@ export function editMenu(
     const names = documentsOf(before, wanted);
     if (names.length === 0 && !stamp) return [];
     let isSent = false;
-    const save = async (isRefused: boolean, until: number) => {
+    const save = async (isDenied: boolean, until: number) => {
       let hasRead = false;
       const edit = async (transaction: Transaction) => {
         hasRead = false;
         const read = await readAll(transaction, where, names);
         hasRead = true;
-        const { write, left } = changeDocuments(read, before, wanted, to, isRefused);
+        const { write, left } = changeDocuments(read, before, wanted, to, isDenied);
         if (stamp && left.length === 0)
           write.menustate = { ...(write.menustate ?? read.menustate), ...stamp };
         const written = await writeAll(transaction, where, read, write);
@@ -86,7 +87,7 @@ export function editMenu(
         if (isSent && messageOf(error) === NO_ANSWER)
           throw new MaybeSavedError(MAYBE_SAVED, { cause: error });
         // what cannot be read is not written either
-        if (isRefused || !hasRead || !isFirestorePermissionDeniedError(error)) throw error;
+        if (isDenied || !hasRead || !isRefused(error)) throw error;
         return undefined;
       }
     };
@@ -127,7 +128,7 @@ export function moveSubmenusOut(place: Partial<Place>): Promise<boolean> {
       }, LIMITS.many);
     let hasMoved = true;
     const written = await clear(moveOut).catch((error) => {
-      if (!isFirestorePermissionDeniedError(error)) throw error;
+      if (!isRefused(error)) throw error;
       hasMoved = false;
       return clear(clearOut);
     });
@@ -218,13 +219,6 @@ function withoutGaps(value: unknown): unknown {
   if (!isRecord(value) || Object.getPrototypeOf(value) !== Object.prototype) return value;
   const fields = Object.entries(value).filter(([, field]) => field !== undefined);
   return Object.fromEntries(fields.map(([name, field]) => [name, withoutGaps(field)]));
-}
-
-/** The account may not do this. */
-export function isFirestorePermissionDeniedError(error: unknown): boolean {
-  return /permission-denied|insufficient permissions/i.test(
-    `${textOf(recordOf(error).code)} ${messageOf(error)}`,
-  );
 }
 
 /** The cloud takes documents of up to 1 MB. */

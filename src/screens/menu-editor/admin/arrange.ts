@@ -1,10 +1,10 @@
 import { html } from "lit-html";
 import { pause } from "../../../base/pause";
 import { messageOf } from "../../../base/text";
+import { isRefused } from "../../../services/cloud/rules/refused";
 import {
   beginAgain,
   isFirestoreDocSizeExceededError,
-  isFirestorePermissionDeniedError,
   MaybeSavedError,
 } from "../../../services/menu/edit-menu";
 import { getBranchSafe } from "../../../services/menu/place";
@@ -52,7 +52,7 @@ export async function arrangePage(): Promise<void> {
     console.warn("[AUTO LAYOUT] Failed:", error);
     const says = isFirestoreDocSizeExceededError(error)
       ? "❌ Auto layout save failed: menu document is too large (>1MB)."
-      : isFirestorePermissionDeniedError(error)
+      : isRefused(error)
         ? "❌ Auto layout blocked by permissions."
         : saysFailed(error, `❌ Auto layout failed: ${messageOf(error)}`);
     await showMessage(says, name);
@@ -117,7 +117,7 @@ export async function arrangeView(tell: (status: Status) => void): Promise<void>
     console.warn("[AUTO LAYOUT WHOLE VIEW] Failed:", error);
     const [status, alert] = isFirestoreDocSizeExceededError(error)
       ? ["menu document is too large (>1MB).", "failed: menu document is too large (>1MB)."]
-      : isFirestorePermissionDeniedError(error)
+      : isRefused(error)
         ? ["blocked by Firestore permissions.", "blocked by permissions."]
         : [messageOf(error), `failed: ${messageOf(error)}`];
     tell({ text: saysFailed(error, `Failed: ${status}`), isError: true });

@@ -1,9 +1,6 @@
 import { firstText, joinNames, messageOf } from "../../../base/text";
-import {
-  isFirestoreDocSizeExceededError,
-  isFirestorePermissionDeniedError,
-  MaybeSavedError,
-} from "../../../services/menu/edit-menu";
+import { isRefused } from "../../../services/cloud/rules/refused";
+import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../services/menu/edit-menu";
 import { newestMenu, removeCard } from "../../../services/menu/edits/card-entry";
 import { nameOf } from "../../../services/menu/rules/cards/behavior";
 import { leadsOf, NO_LEADS } from "../../../services/menu/rules/cards/doubles";
@@ -60,7 +57,7 @@ function leftBy({ card, page }: CardOnScreen, viewId: string): string {
 function explain(error: unknown): string {
   if (isFirestoreDocSizeExceededError(error))
     return "❌ Cannot save: menu document is too large (>1MB). Please reduce cards/images or split this view.";
-  if (isFirestorePermissionDeniedError(error))
+  if (isRefused(error))
     return "❌ Delete blocked by permissions.\n\nMake sure that this editor is not signed in with a kiosk account.";
   return error instanceof MaybeSavedError
     ? "The cloud does not answer, so it is not known yet whether the card is gone. Delete it again if it is still there in a moment."

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { MAY_NOT_SAVE, UnsentWrite } from "../../../services/cloud/branch";
-import { isFirestorePermissionDeniedError } from "../../../services/menu/edit-menu";
+import { isRefused } from "../../../services/cloud/rules/refused";
 import { isSame } from "../../../services/menu/rules/same";
 import { type Button, button } from "../../../ui/controls/button";
 import { showToast } from "../../../ui/overlays/toast";
@@ -160,7 +160,7 @@ export async function tellEnd(
 }
 
 export function reasonOf(error: unknown): string {
-  return isFirestorePermissionDeniedError(error) ? MAY_NOT_SAVE : messageOf(error);
+  return isRefused(error) ? MAY_NOT_SAVE : messageOf(error);
 }
 
 const saidOf = (text: string | (() => string) | undefined) => (typeof text === "function" ? text() : text);

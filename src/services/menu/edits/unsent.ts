@@ -42,7 +42,7 @@ export function hasEdit(
 /** Kept on the device, it will be saved once the connection is back. What is not saved at all fails with a sentence. */
 export type Saving = "saved" | "later";
 
-export const SAVED_LATER = "The cloud does not answer. The change will be saved once the connection is back.";
+export { SAVED_LATER } from "../../cloud/branch";
 
 interface EditQueue<Change> {
   /** What an earlier start has left goes out. */
@@ -253,6 +253,7 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
         }),
       );
       const refused = ends.find((edit) => edit?.refused)?.refused;
+      if (refused === NOT_ALLOWED) throw new FirebaseError("permission-denied", refused);
       if (refused) throw new Error(refused);
       return ends.every((edit) => !edit || edit.sentAt) ? "saved" : "later";
     },

@@ -3,9 +3,9 @@ import { readNumber } from "../../../base/money";
 import { isRecord, recordOf, textOf, wordOf } from "../../../base/text";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
+import { isRefused } from "../../cloud/rules/refused";
 import { getRestaurantContext } from "../../identity/context";
 import { legacyMenuPathFor, readDocument } from "../documents";
-import { isFirestorePermissionDeniedError } from "../edit-menu";
 import { getMenuState } from "../menus";
 import { extractMenu } from "../rules/menu-bundle";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../rules/menu-types";
@@ -136,7 +136,7 @@ export async function updateOrderPayment(
   };
   await changeTogether(change).catch((error) => {
     // the cloud shows nobody else's
-    throw isFirestorePermissionDeniedError(error) ? foreign : error;
+    throw isRefused(error) ? foreign : error;
   });
   return { success: true };
 }

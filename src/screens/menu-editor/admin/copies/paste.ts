@@ -1,12 +1,8 @@
 import { firstText, messageOf, recordOf, textOf } from "../../../../base/text";
 import { getCloud } from "../../../../services/cloud/client";
+import { isRefused } from "../../../../services/cloud/rules/refused";
 import { clearPastedCards, readCopiedCards } from "../../../../services/menu/copied-cards";
-import {
-  beginAgain,
-  editMenu,
-  isFirestoreDocSizeExceededError,
-  isFirestorePermissionDeniedError,
-} from "../../../../services/menu/edit-menu";
+import { beginAgain, editMenu, isFirestoreDocSizeExceededError } from "../../../../services/menu/edit-menu";
 import { getBranchSafe } from "../../../../services/menu/place";
 import { beforePaste } from "../../../../services/menu/rules/cards/before-paste";
 import type { CardCopy } from "../../../../services/menu/rules/cards/copied-record";
@@ -86,8 +82,7 @@ function failureOf(error: unknown, target: From, source: From | undefined): stri
   if (isFirestoreDocSizeExceededError(error)) {
     return "❌ Paste failed: Paste stopped in add-only mode: menustate reached 1MB and auto-compaction is disabled (no delete/cleanup). Paste fewer items.";
   }
-  if (!isFirestorePermissionDeniedError(error))
-    return saysFailed(error, `❌ Paste failed: ${messageOf(error)}`);
+  if (!isRefused(error)) return saysFailed(error, `❌ Paste failed: ${messageOf(error)}`);
   const say = ({ branch, viewId }: From) => [branch, viewId].filter(Boolean).join(" / ");
   const isOther = source && source.branch !== "" && source.branch !== target.branch;
   return [

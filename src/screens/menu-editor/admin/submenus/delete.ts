@@ -1,5 +1,5 @@
 import { messageOf } from "../../../../base/text";
-import { isFirestorePermissionDeniedError } from "../../../../services/menu/edit-menu";
+import { isRefused } from "../../../../services/cloud/rules/refused";
 import { leadsOf, NO_LEADS } from "../../../../services/menu/rules/cards/doubles";
 import { withSubmenu } from "../../../../services/menu/rules/cards/parts";
 import { askConfirm, showMessage } from "../../../../ui/overlays/dialog";
@@ -39,9 +39,8 @@ export async function deleteSubmenu(id: string, name: string): Promise<"deleted"
     }
   } catch (error) {
     console.warn("[SUBMENU LIST]", error);
-    const isRefused = isFirestorePermissionDeniedError(error);
     await showMessage(
-      isRefused
+      isRefused(error)
         ? "❌ Delete blocked by permissions for overflow submenu doc."
         : saysFailed(error, `❌ Failed to delete submenu.\n${messageOf(error)}`),
     );

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { tellIfSlow } from "../../../../base/wait";
+import { isRefused } from "../../../../services/cloud/rules/refused";
 import { kitchenPrintersChanged } from "../../../../services/kitchen-print/printers";
 import { changeOnlyHere } from "../../../../services/menu/edits/quick-records";
 import { SAVED_LATER, type Saving } from "../../../../services/menu/edits/unsent";
@@ -16,7 +17,7 @@ import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { editInPlace } from "../../layout/kept-cells";
 import { getState } from "../../state";
 import { adminModeEnded } from "../state";
-import { explainRefusal, isPermissionDenied, mayStayHere } from "./refusal";
+import { explainRefusal, mayStayHere } from "./refusal";
 
 /**
  * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until
@@ -83,7 +84,7 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
     try {
       return await editInPlace(placeOf({ viewId }), change);
     } catch (failure) {
-      if (!isPermissionDenied(failure) || !mayStayHere()) throw failure;
+      if (!isRefused(failure) || !mayStayHere()) throw failure;
       changeOnlyHere({ viewId }, change);
       return "saved";
     }

@@ -1,17 +1,10 @@
-import { FirebaseError } from "firebase/app";
-import { messageOf, recordOf, textOf } from "../../../../base/text";
+import { messageOf, recordOf } from "../../../../base/text";
+import { isRefused } from "../../../../services/cloud/rules/refused";
 import { NOT_ALLOWED } from "../../../../services/menu/edits/unsent";
 
 /** What staff read when the cloud's rules refuse a change of the menu, and what a technician finds in the console. */
 
 export const DENIED = "❌ Cloud save denied. Check console for AUTH/CLAIMS + branchId details.";
-
-export function isPermissionDenied(error: unknown): boolean {
-  if (error instanceof FirebaseError && error.code === "permission-denied") return true;
-  if (textOf(recordOf(error).code) === "permission-denied") return true;
-  const message = messageOf(error);
-  return message === NOT_ALLOWED || /insufficient permissions/i.test(message);
-}
 
 /** For a technician who tries a menu out: with this in the address, what the cloud refuses shows on this device only. */
 export function mayStayHere(): boolean {
@@ -25,7 +18,7 @@ export function explainRefusal(
   error: unknown,
   about: { action: string; [name: string]: unknown },
 ): string | undefined {
-  if (!isPermissionDenied(error)) return undefined;
+  if (!isRefused(error)) return undefined;
   const { code = "permission-denied" } = recordOf(error);
   import("./diagnosis")
     .then(({ diagnoseCloud }) => diagnoseCloud({ ...about, errCode: code, errMessage: messageOf(error) }))

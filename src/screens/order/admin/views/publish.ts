@@ -1,4 +1,5 @@
 import { messageOf } from "../../../../base/text";
+import { isRefused } from "../../../../services/cloud/rules/refused";
 import { findRestaurantContext } from "../../../../services/identity/context";
 import { NOT_ALLOWED } from "../../../../services/menu/edits/unsent";
 import { isCardView } from "../../../../services/menu/place";
@@ -6,7 +7,7 @@ import { publishCardMenu, publishQuickMenu } from "../../../../services/menu/pub
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getState } from "../../state";
-import { explainRefusal, isPermissionDenied } from "../forms/refusal";
+import { explainRefusal } from "../forms/refusal";
 
 /** Tells all devices of the branch that this menu is the one to sell from. */
 export async function publishMenu(): Promise<void> {
@@ -31,7 +32,7 @@ export async function publishMenu(): Promise<void> {
     showToast(isQuick ? "✅ Published quick menu!" : "✅ Published!", "success", { ttlMs: 2_600 });
   } catch (error) {
     console.warn("[PUBLISH]", error);
-    const reason = isPermissionDenied(error) ? NOT_ALLOWED : messageOf(error);
+    const reason = isRefused(error) ? NOT_ALLOWED : messageOf(error);
     showToast(`❌ Publish failed: ${reason}`, "error", { ttlMs: 6_500 });
     explainRefusal(error, { action: isQuick ? "publish_quick_menu_meta" : "publish_menu", branch, viewId });
   }

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
+import { SavedLater } from "../../../../services/cloud/branch";
 import { findOtherAddresses, findTicketGap } from "../../../../services/kitchen-print/bindings";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
@@ -260,7 +261,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
 export function failureText(error: unknown, what = "Save failed"): string {
   const message = error instanceof Error ? error.message : String(error);
   // a save that goes out once the connection is back has not failed
-  return /once the connection is back/.test(message) ? message : `${what}: ${message}`;
+  return error instanceof SavedLater ? message : `${what}: ${message}`;
 }
 
 function chips(
