@@ -24,9 +24,12 @@ const toast = (text: string) => page.getByRole("status").getByText(text);
 
 const phoneOf = (customerName: string) => `555-01${customerName.charCodeAt(0)}`;
 
+/** A void is for the lines that somebody has seen: the cloud's order has the same as the till's. */
+const SOUP = { lineId: "line_1", itemId: "soup", name: "Soup", quantity: 2 };
+
 /** Somebody orders a soup on another device. */
 function orderSoup(customerName: string, clientOrderId?: string): Promise<PlaceOrderResponse> {
-  const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 2, path: [], price: 5 }];
+  const items = [{ ...SOUP, item: "Soup", path: [], price: 5 }];
   const metadata = { source: "register", customerName, customerPhone: phoneOf(customerName) };
   const request = { items, metadata, paymentType: "pay_later", clientOrderId };
   return callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, placeOrder, request);
@@ -162,7 +165,7 @@ test("an order from outside, whatever stands in it, takes no other from the boar
 /** As the order screen leaves an order that the cloud has not confirmed. */
 async function takeOrder(id: string, customerName: string, tries: object): Promise<void> {
   const now = Date.now();
-  const items = [{ name: "Soup", quantity: 2, totalPrice: 10 }];
+  const items = [{ ...SOUP, totalPrice: 10 }];
   const customer = { customerName, customerPhone: phoneOf(customerName) };
   const payload = { clientOrderId: id, cartItems: items, metadata: customer };
   const times = { createdAt: new Date(now).toISOString(), nextAttemptAt: now + 3_600_000 };

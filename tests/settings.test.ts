@@ -92,9 +92,9 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   await fee.waitFor();
   expect(await page.getByText("Payment Bindings").isVisible()).toBe(false);
   // taken for 0 it would end a fee
-  await fee.getByLabel("Value").fill("3,5");
+  await fee.getByLabel("Value").fill("three");
   await fee.getByLabel("Value").press("Tab");
-  await page.getByText('"3,5" is no amount').waitFor();
+  await page.getByText('"three" is no amount').waitFor();
   cloud.switches.set({ documents: [{ path: `branches/${BRANCH}/settings/config`, refuse: "write" }] });
   await fee.getByLabel("Value").fill("3");
   await fee.getByLabel("Value").press("Tab");
