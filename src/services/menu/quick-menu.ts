@@ -1,7 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
-import { onStoreChange, withLock } from "../../base/store";
+import { keysWith, onStoreChange, withLock } from "../../base/store";
 import { MINUTE } from "../../base/time";
 import type { CloudRecord } from "../cloud/records";
 import { BRAIN_PREFIX, noteUse } from "./copies";
@@ -27,6 +27,17 @@ import { stableSig, toMillis } from "./rules/signature";
  */
 
 type Records = Pick<BrainQuickMenu, "items" | "customizations">;
+
+/** The view of which this device has the newest menu. "main" only stands for none that was chosen. */
+export function newestMenuHere(branch: string): string | undefined {
+  const [begin, end] = [`${BRAIN_PREFIX}${branch}:`, ":m2QuickMenu"];
+  const copies = keysWith(begin).flatMap((key) => {
+    const viewId = key.slice(begin.length, -end.length);
+    if (!key.endsWith(end) || viewId === "main") return [];
+    return { viewId, savedAt: readQuickCopy(key)?.savedAt ?? 0 };
+  });
+  return copies.sort((one, other) => other.savedAt - one.savedAt)[0]?.viewId;
+}
 
 const m2QuickCacheKey = ({ branch, viewId }: Place) => `${BRAIN_PREFIX}${branch}:${viewId}:m2QuickMenu`;
 

@@ -1,5 +1,5 @@
 import { messageOf } from "../../../base/text";
-import { readSellersOf } from "../../../services/channels/selling-views";
+import { askToReplace } from "../../../services/channels/selling-views";
 import { getBranchSafe } from "../../../services/menu/place";
 import { addView, cloneView, formatViewOptionLabel, renameView } from "../../../services/menu/views";
 import { askNewView } from "../../../services/menu/views/new-view";
@@ -18,8 +18,8 @@ export async function addNewView(): Promise<void> {
     hasDescription: true,
     save: (view, options) => addView({ ...view, systemType: "new_panel" }, options),
     askReplace: (id) =>
-      askReplace(
-        id,
+      askToReplace(
+        { branch: getBranchSafe(), viewId: id },
         "Do you want to overwrite it?",
         "Its menu stays. Its hours and its settings for guests go.",
       ),
@@ -41,8 +41,8 @@ export async function cloneCurrentView(): Promise<void> {
     nameLabel: `Clone "${label}" — enter new view name:`,
     save: ({ name }, options) => cloneView({ branch: getBranchSafe(), viewId }, name, options),
     askReplace: (id) =>
-      askReplace(
-        id,
+      askToReplace(
+        { branch: getBranchSafe(), viewId: id },
         "Overwrite it?",
         `All that is on its menu goes, and a copy of "${label}" takes its place.`,
       ),
@@ -79,11 +79,4 @@ export async function renameCurrentView(): Promise<void> {
 async function open(viewId: string): Promise<void> {
   await loadViews();
   chooseView(viewId);
-}
-
-/** Guests may be ordering from the view that is about to go. */
-async function askReplace(id: string, question: string, effect: string): Promise<string> {
-  const sellers = await readSellersOf(getBranchSafe(), id);
-  const sold = sellers.length > 0 ? `\n\n⚠️ Guests order from it now: ${sellers.join(", ")}.` : "";
-  return `View with ID "${id}" already exists.\n${question}\n\n${effect}${sold}`;
 }

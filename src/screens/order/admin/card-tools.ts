@@ -6,7 +6,7 @@ import { type CardOnScreen, cardTools } from "../menu/tools";
 import { getState } from "../state";
 import { isTicked, tick } from "./copies/copies";
 import { deleteCard } from "./delete/card";
-import { getSelectedItem, selectItem } from "./state";
+import { getSelectedItem, itemOf, selectItem } from "./state";
 
 /** What stands on each card in Admin Mode. */
 
@@ -21,35 +21,36 @@ interface CardTool {
   onTap(card: CardOnScreen): unknown;
 }
 
-/** An option has the id of its group; a dish or category has none. */
-export const isItem = ({ group }: CardOnScreen) => group === undefined;
+/** An option has the id of its group, and so has an add-on; a dish or category has none. */
+const isDish = ({ group }: CardOnScreen) => group === undefined;
 
 const isQuick = () => !isCardView(getState().viewId);
 
 const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   copy: {
-    isFor: (card) => isItem(card) && isQuick(),
+    isFor: (card) => isDish(card) && isQuick(),
     title: () => "Select for copy",
     isOn: ({ id }) => isTicked(id),
     onTap: ({ id }) => tick(id),
   },
   edit: {
     isFor: () => true,
-    title: (card) => (isItem(card) ? "Edit item" : "Edit customization group"),
+    title: (card) => (itemOf(card) ? "Edit item" : "Edit customization group"),
     sign: sign("pencil"),
     async onTap(card) {
-      if (isItem(card)) selectItem(card.id);
+      const item = itemOf(card);
+      if (item) selectItem(item.id);
       if (!isQuick()) (await import("./forms/card")).editCard(card);
-      else if (card.group === undefined) (await import("./forms/item")).editItem(card.id);
-      else (await import("./forms/group")).editGroup(card.group);
+      else if (item) (await import("./forms/item")).editItem(item.id);
+      else (await import("./forms/group")).editGroup(card.group!);
     },
   },
   delete: {
     isFor: () => true,
-    title: (card) => (isItem(card) ? "Delete item" : "Delete this option"),
+    title: (card) => (itemOf(card) ? "Delete item" : "Delete this option"),
     sign: sign("trash"),
     async onTap(card) {
-      if (isItem(card)) selectItem(card.id);
+      if (isDish(card)) selectItem(card.id);
       if (isQuick()) await deleteCard(card);
       else await (await import("./delete/stored-card")).deleteStoredCard(card);
     },
@@ -64,7 +65,7 @@ const ORDER = [CARD_TOOLS.copy, CARD_TOOLS.edit, CARD_TOOLS.delete];
 
 export function startCardTools(): void {
   cardTools.fill((card) => {
-    const isSelected = isItem(card) && getSelectedItem()?.id === card.id;
+    const isSelected = isDish(card) && getSelectedItem()?.id === card.id;
     const own = ORDER.filter((tool) => tool.isFor(card));
     const ticked = own.map((tool) => tool.isOn?.(card) === true);
     const isLow = card.height < LOW;

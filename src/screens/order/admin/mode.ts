@@ -2,6 +2,7 @@ import { render } from "lit-html";
 import type { Hook } from "../../../base/hook";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { dismissModals } from "../../../ui/overlays/modal";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { beginEdit, beginNewOrder, hideScreen } from "../commands";
 import { change, getState, onDraw } from "../state";
 import { startAreaTools } from "./arrange/area-tools";
@@ -27,6 +28,7 @@ export async function toggleAdminMode(): Promise<void> {
   if (getState().isAdminMode) {
     await askToSell();
     change({ isAdminMode: false });
+    ignoreSecondTap();
     return;
   }
   if (isAsking) return;

@@ -1,6 +1,8 @@
 import { createHook } from "../../../base/hook";
 import { createSignal } from "../../../base/signal";
 import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
+import { findGroup } from "../../../services/menu/rules/quick/quick-tree";
+import type { CardOnScreen } from "../menu/tools";
 import { getQuickMenu } from "../quick/menu";
 import { redraw } from "../state";
 
@@ -22,7 +24,13 @@ let selected: string | undefined;
 
 /** The dish or category that was tapped last: the header's tools work on it. */
 export function getSelectedItem(): QuickItem | undefined {
-  return selected === undefined ? undefined : getQuickMenu()?.items.get(selected);
+  return selected === undefined ? undefined : itemOf({ id: selected });
+}
+
+/** A dish or category, or the add-on that a card belongs to. Nothing for an option: that has the form of its group. */
+export function itemOf({ id, group = id }: Pick<CardOnScreen, "id" | "group">): QuickItem | undefined {
+  const menu = getQuickMenu();
+  return menu && (menu.items.get(group) ?? findGroup(menu, group)?.addOn);
 }
 
 export function selectItem(id: string | undefined): void {

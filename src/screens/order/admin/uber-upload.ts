@@ -124,8 +124,11 @@ function isMeantWithout(missing: readonly string[], plain: readonly string[]): P
   });
 }
 
+let takeFailureAway = () => {};
+
 /** The button above the menu. */
 export async function uploadMenuToUber(): Promise<void> {
+  takeFailureAway();
   try {
     const answer = await uploadM2UberMenu({ forceCloud: true });
     if (!answer) return;
@@ -135,8 +138,7 @@ export async function uploadMenuToUber(): Promise<void> {
     showToast(`✅ Uber menu uploaded (${label})${request}`, "success", { ttlMs: 6_500 });
   } catch (error) {
     console.warn("[M2->UBER] upload failed:", messageOf(error));
-    showToast(`❌ Failed to upload menu to Uber: ${messageOf(error) || "Upload failed."}`, "error", {
-      ttlMs: -1,
-    });
+    const text = `❌ Failed to upload menu to Uber: ${messageOf(error) || "Upload failed."}`;
+    takeFailureAway = showToast(text, "error", { ttlMs: -1 });
   }
 }

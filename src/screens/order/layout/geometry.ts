@@ -212,11 +212,15 @@ function isOver(one: Edges, other: Edges): boolean {
   );
 }
 
+/** What stands at the very edge can still be seen. */
+const LEAST_ROOM = 0.05;
+
 function fit(room: number, units: number, step: number): { size: number; count: number } {
   const size = Math.min(1, units * step);
   if (room >= size - NEARLY) return { size, count: Math.ceil(size / step - NEARLY) };
-  const count = Math.max(1, Math.floor(room / step + NEARLY));
-  return { size: Math.min(1, count * step), count };
+  const count = Math.floor(room / step + NEARLY);
+  // a row that is lower than it should be lies over no other level
+  return count > 0 ? { size: count * step, count } : { size: Math.max(LEAST_ROOM, room), count: 1 };
 }
 
 /** As a layout keeps an area, and the steps that its size counts. */

@@ -2,7 +2,8 @@ import { render } from "lit-html";
 import { loadForSure } from "../../../base/wait";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
-import { mayShowCards } from "../../../services/menu/place";
+import { chooseView, mayShowCards } from "../../../services/menu/place";
+import { newestMenuHere } from "../../../services/menu/quick-menu";
 import { followTaxRate, taxRateChanged } from "../../../services/orders/tax-rate";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { orderHeader } from "../bar/header";
@@ -19,6 +20,9 @@ import { followLook } from "./look";
 
 /** Everything that the screen needs is on the device: it stands at once, and follows the cloud from then on. */
 export function startScreen(context: RestaurantContext, { header, menu, cart, bar }: Regions): void {
+  // it asks no cloud which view is set for it
+  const newest = isLocalOnly() && !Brain.getActiveViewIdSafe("") && newestMenuHere(context.branch);
+  if (newest) chooseView(newest);
   const viewId = Brain.getActiveViewIdSafe();
   change({ viewId });
   taxRateChanged.listen(redraw);

@@ -1,5 +1,5 @@
-import { onStoreChange, readJson, writeJson } from "../../../../base/store";
-import { isRecord, textOf } from "../../../../base/text";
+import { onStoreChange } from "../../../../base/store";
+import { isRecord, recordOf, textOf } from "../../../../base/text";
 import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
 import { placeOf } from "../../../../services/menu/place";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
@@ -13,6 +13,7 @@ import { getState, redraw } from "../../state";
 import { currentRecords, openPath } from "../forms/menu";
 import { adminModeEnded, itemTapped, selectItem } from "../state";
 import { tellSaving } from "../tell";
+import { createCopied } from "./copied";
 import "./copies.css";
 
 /**
@@ -24,8 +25,7 @@ const KEY = QUICK_COPIES.dishes;
 
 let isCopying = false;
 let ticked: readonly string[] = [];
-/** For a device that can store no more. */
-let kept: QuickItem[] = [];
+const copied = createCopied(KEY);
 
 export function startCopies(): void {
   itemTapped.fill((id) => {
@@ -62,9 +62,8 @@ export const copyLabel = () => (isCopying ? counted("Done Copy", ticked.length) 
 export const pasteLabel = () => counted("Paste", readCopied().length);
 
 function readCopied(): QuickItem[] {
-  const read = (stored: unknown) =>
-    isRecord(stored) && Array.isArray(stored.quickItems) ? (stored.quickItems as unknown[]) : undefined;
-  const items = readJson(KEY, read) ?? kept;
+  const { quickItems } = recordOf(copied.read());
+  const items: unknown[] = Array.isArray(quickItems) ? quickItems : [];
   return items.filter((item): item is QuickItem => isRecord(item) && textOf(item.id) !== "");
 }
 
@@ -81,13 +80,13 @@ export function copyCards(): void {
     return;
   }
   const { items } = currentRecords();
-  kept = ticked.flatMap((id) => items.find((item) => item.id === id) ?? []);
-  if (kept.length === 0) {
+  const chosen = ticked.flatMap((id) => items.find((item) => item.id === id) ?? []);
+  if (chosen.length === 0) {
     showToast("❌ Could not read selected item data.", "error");
     return;
   }
-  writeJson(KEY, { _marker: "m2_multi_card_clipboard_v1", quickItems: kept, copiedAt: Date.now() });
-  showToast(`✅ Copied ${kept.length} item(s).`, "success", { ttlMs: 2_600 });
+  copied.write({ _marker: "m2_multi_card_clipboard_v1", quickItems: chosen, copiedAt: Date.now() });
+  showToast(`✅ Copied ${chosen.length} item(s).`, "success", { ttlMs: 2_600 });
   endCopying();
 }
 
@@ -98,15 +97,15 @@ export async function pasteCards(): Promise<void> {
     showToast("❌ Paste requires an opened level.\nOpen Category/Level first, then paste.", "error");
     return;
   }
-  const copied = readCopied();
-  const copies = copiesFor(place, copied, Date.now());
+  const dishes = readCopied();
+  const copies = copiesFor(place, dishes, Date.now());
   const saving = editInPlace(placeOf({ viewId: getState().viewId }), (menu) => ({
     ...menu,
     items: [...menu.items, ...copies],
   }));
   // of another menu this one cannot know what hung below them
   const opens = (item: QuickItem) => getQuickMenu()?.below.has(item.id) || !(isDirect(item) || isAddOn(item));
-  const missing = copied.some(opens) ? "\nTheir sizes and options do not come along: add them here." : "";
+  const missing = dishes.some(opens) ? "\nTheir sizes and options do not come along: add them here." : "";
   const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.${missing}`;
   if (await tellSaving(saving, { done, failed: "❌ Paste failed: " })) selectItem(undefined);
 }

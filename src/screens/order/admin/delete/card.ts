@@ -9,20 +9,24 @@ import { editInPlace } from "../../layout/kept-cells";
 import type { CardOnScreen } from "../../menu/tools";
 import { getQuickMenu, getShownRecords } from "../../quick/menu";
 import { getState } from "../../state";
+import { itemOf } from "../state";
 import { tellSaving } from "../tell";
 import { isEnough } from "./least";
+import { lostText } from "./lost";
 
 /** Takes a card out of the menu, after a question that names it. What hangs below it stays in the menu. */
 export async function deleteCard(card: CardOnScreen): Promise<void> {
-  if (card.group === undefined) await deleteItem(card);
-  else await deleteOption(card.group, card);
+  const item = itemOf(card);
+  if (item) await deleteItem(item);
+  else if (card.group !== undefined) await deleteOption(card.group, card);
 }
 
-async function deleteItem({ id, title }: CardOnScreen): Promise<void> {
-  const item = getQuickMenu()?.items.get(id);
+async function deleteItem(item: QuickItem): Promise<void> {
+  const { id } = item;
+  const left = lostText((menu) => withQuickRecord(menu, "items", id, () => undefined), id);
   const isMeant = await ask(
     "Delete?",
-    `Delete this item?\n\n${title}${sharedBy(item)}${leftBy(item)}\n\nThis cannot be undone.`,
+    `Delete this item?\n\n${titleOf(item)}${sharedBy(item)}${left}\n\nThis cannot be undone.`,
   );
   if (isMeant) await save("items", id, () => undefined);
 }
@@ -47,7 +51,7 @@ async function deleteOption(groupId: string, { id, title }: CardOnScreen): Promi
 }
 
 /** One card can stand below many dishes: whoever deletes it at one of them hears of the others. */
-function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
+export function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
   const menu = getQuickMenu();
   const names = (Array.isArray(parentIds) ? parentIds : []).flatMap((id) => {
     const parent = menu?.items.get(id);
@@ -55,18 +59,6 @@ function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): string {
   });
   if (names.length < 2) return "";
   return `\n\nIt goes from all of these: ${joinNames(names)}.`;
-}
-
-/** The dishes of a category stay in the menu, where no cashier gets to them. */
-function leftBy(item: QuickItem | undefined): string {
-  const menu = getQuickMenu();
-  if (!menu || item?.level !== "category") return "";
-  const names = (menu.below.get(item.id) ?? []).flatMap(({ record }) => {
-    const dish = menu.items.get(record.id);
-    return dish && (dish.parentIds?.length ?? 0) < 2 ? [titleOf(dish)] : [];
-  });
-  if (names.length === 0) return "";
-  return `\n\nNobody can order these any more: ${joinNames(names)}. Find Item still has them.`;
 }
 
 /** Orders name an option by its id, and by its label only when it has none. */

@@ -7,8 +7,10 @@ import type { MenuCard } from "../../../../services/menu/rules/menu-types";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
+import { getQuickMenu } from "../../quick/menu";
 import { getState } from "../../state";
 import { storedCardOf } from "../forms/stored-cards";
+import { sharedBy } from "./card";
 import { isEnough } from "./least";
 
 const SLOW_AFTER = 1 * SECOND;
@@ -24,9 +26,12 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
   const { title, name, options, rules } = stored.card as MenuCard;
   const left = (options?.length ?? 0) - 1;
   const isOption = shown.group !== undefined && left > 0;
+  // one card can stand for several measures, and below many dishes
+  const menu = getQuickMenu();
+  const others = sharedBy(menu?.items.get(shown.id) ?? menu?.choices.get(shown.group ?? shown.id));
   const message = isOption
-    ? `Delete option "${shown.title}"?`
-    : `Delete this item?\n\n${shown.title}\n\nThis cannot be undone.`;
+    ? `Delete option "${shown.title}"?${others}`
+    : `Delete this item?\n\n${firstText(title, name, shown.title)}${others}\n\nThis cannot be undone.`;
   if (!(await askConfirm({ title: "Delete?", message, confirmLabel: "Delete", dangerous: true }))) return;
   if (isOption && !isEnough(firstText(title, name, shown.title), rules, left)) return;
   let closeSlow = () => {};

@@ -1,8 +1,8 @@
-import { readJson, writeJson } from "../../../../base/store";
-import { isRecord, recordOf, textOf } from "../../../../base/text";
+import { recordOf, textOf } from "../../../../base/text";
 import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
 import { button } from "../../../../ui/controls/button";
 import { showToast } from "../../../../ui/overlays/toast";
+import { createCopied } from "../copies/copied";
 
 /** One form of a dish or of a group of options, carried to another place of the menu. All order screens of a device share it. */
 
@@ -11,12 +11,11 @@ const KEY = QUICK_COPIES.form;
 type Kind = "item" | "customization";
 type Draft = Record<string, unknown>;
 
-/** For a device that can store no more. */
-let kept: unknown;
+const copied = createCopied(KEY);
 
 function readDraft(kind: Kind): Draft | undefined {
-  const stored = readJson(KEY, (value) => (isRecord(value) ? value : undefined)) ?? kept;
-  return isRecord(stored) && textOf(stored.type) === kind ? recordOf(stored.payload) : undefined;
+  const { type, payload } = recordOf(copied.read());
+  return textOf(type) === kind ? recordOf(payload) : undefined;
 }
 
 const WORDS = {
@@ -69,8 +68,7 @@ export function clipboardButtons(
           showToast(empty, "error");
           return;
         }
-        kept = { type: kind, payload, copiedAt: Date.now() };
-        writeJson(KEY, kept);
+        copied.write({ type: kind, payload, copiedAt: Date.now() });
         onCopied();
         showToast(`✅ ${name} copied. Open another place and press Paste.`, "success", { ttlMs: 2_600 });
       },

@@ -48,6 +48,8 @@ interface QuickChange {
   /** What else has to be there first. */
   prepare: () => Promise<unknown>;
   change: (menu: QuickRecords) => QuickRecords;
+  /** Asks before a change that takes more away than somebody may know. */
+  isMeant?: () => Promise<boolean>;
   /** Once it is kept, unless an order has begun meanwhile: nothing may move under a guest's dishes. */
   finish: () => void;
 }
@@ -105,6 +107,11 @@ export function openEditor(setup: EditorSetup & (QuickChange | OwnSave)): Editor
       return;
     }
     try {
+      if ("change" in setup && setup.isMeant && !(await setup.isMeant())) {
+        busy = false;
+        if (isOpen) modal.redraw();
+        return;
+      }
       const end = await tellIfSlow(save(), SLOW_AFTER, () => {
         status = `The cloud has not answered yet.${"change" in setup ? " The change is kept on this device." : ""}`;
         modal.redraw();

@@ -27,10 +27,12 @@ import { type QuickRecords, withQuickRecord } from "../../../../services/menu/ru
 import { isAddOn, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, textField } from "../../../../ui/controls/field";
+import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { moveCard } from "../../layout/arrange";
 import { readItemFont } from "../../menu/item-font";
 import { showLevel } from "../arrange/levels";
+import { lostText } from "../delete/lost";
 import { keepInView, openNewItem } from "../open-item";
 import { selectItem } from "../state";
 import { clipboardButtons } from "./clipboard";
@@ -38,6 +40,7 @@ import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
 import { newHomes, ownPlace, placeFields } from "./place-fields";
 import { knownRoutes, routeBoxes } from "./routes";
+import { starNote } from "./star-note";
 
 /** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
 
@@ -150,6 +153,16 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       errors = checkItem(form);
       return Object.keys(errors).length === 0;
     },
+    async isMeant() {
+      const effect = opened && mode === "edit" ? lostText(change, opened.id) : "";
+      if (effect === "") return true;
+      return askConfirm({
+        title: "Update Item",
+        message: `Update this item?${effect}`,
+        confirmLabel: "Update",
+        dangerous: true,
+      });
+    },
     prepare: async () => mode === "edit" && takeStockMark(start, form),
     change,
     finish() {
@@ -189,6 +202,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         },
         onChange: moveTo,
       })}
+      ${starNote(form)}
       ${
         currentRecords().items.length === 0
           ? html`<p>A menu begins with a category, such as "Burgers". Its dishes come next.</p>`

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { messageOf } from "../../../../base/text";
+import { joinNames, messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { tellIfSlow } from "../../../../base/wait";
 import { menuPathFor } from "../../../../services/menu/documents";
@@ -12,11 +12,14 @@ import {
   takeEntries,
   withImport,
 } from "../../../../services/menu/rules/editing/import";
+import { findUnsold } from "../../../../services/menu/rules/editing/out-of-reach";
+import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { button } from "../../../../ui/controls/button";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { openModal } from "../../../../ui/overlays/modal";
 import { showToast } from "../../../../ui/overlays/toast";
 import { getState } from "../../state";
+import { currentRecords } from "../forms/menu";
 import { adminModeEnded } from "../state";
 
 /**
@@ -74,9 +77,18 @@ async function importQuickItemsFromJsonText(text: string): Promise<void> {
     say(text, "info");
   });
   const says = end === "saved" ? `✅ Imported ${records.length} quick items.` : SAVED_LATER;
-  const left = skippedText(skipped);
+  const left = skippedText(skipped) + unsoldText(records);
   // what was left out has to be read
   say(says + left, end === "saved" ? "success" : "warning", left ? -1 : 5_200);
+}
+
+function unsoldText(records: Import["records"]): string {
+  const unsold = findUnsold(
+    currentRecords(),
+    records.map(({ id }) => id),
+  );
+  if (unsold.length === 0) return "";
+  return `\nNo tap can order ${unsold.length} of them: ${joinNames(unsold.map(titleOf))}. "Add Direct To Cart" in their forms changes that.`;
 }
 
 function skippedText([first, ...others]: Import["skipped"]): string {
@@ -106,7 +118,7 @@ function askReplace(): Promise<"replace" | "merge" | undefined> {
     const modal = openModal({
       title: "Overwrite documents?",
       message:
-        "Replace: each dish becomes what the file says of it (recommended for clean import).\nMerge: what the file does not say of a dish stays.",
+        "Replace: each dish becomes what the file says of it (recommended for clean import). Its picture and printers stay unless the file names others.\nMerge: what the file does not say of a dish stays.",
       onDismiss: () => answer(),
       ignoreTapBeside: true,
       content: () => html`<div class="ui-modal-actions">

@@ -132,7 +132,7 @@ function refuse(text: string): void {
 async function applyFont({ size: typed, weight: chosen }: { size: string; weight: string }): Promise<void> {
   // whoever may change every card has said so by the PIN
   if (!getState().isAdminMode) return refuse("Please enable Admin Mode to change the font of all items.");
-  const size = typed.trim() === "" ? DEFAULT_FONT.size : readNumber(typed);
+  const size = Number(typed) === 0 ? DEFAULT_FONT.size : readNumber(typed);
   if (!size || size < 8 || size > 72) return refuse("Font size must be between 8 and 72 pixels.");
   const weight = Number(chosen);
   const message = `This will update font size to ${size}px and weight to ${weight} for ALL menu items. Continue?`;
@@ -142,7 +142,7 @@ async function applyFont({ size: typed, weight: chosen }: { size: string; weight
 
 async function applyGrid({ columns, rows }: { columns: string; rows: string }): Promise<void> {
   if (!getState().isAdminMode) return refuse("Please enable Admin Mode to change grid size.");
-  const read = (typed: string, usual: number) => (typed.trim() === "" ? usual : readNumber(typed));
+  const read = (typed: string, usual: number) => (Number(typed) === 0 ? usual : readNumber(typed));
   const [width, height] = [read(columns, 12), read(rows, 10)];
   const isStep = (percent: number | undefined): percent is number =>
     percent !== undefined && percent >= 5 && percent <= 50;

@@ -1,3 +1,4 @@
+import { askToReplace } from "../../../../services/channels/selling-views";
 import { fetchQuickMenu } from "../../../../services/menu/choose-view";
 import { placeOf } from "../../../../services/menu/place";
 import { addView } from "../../../../services/menu/views";
@@ -18,7 +19,12 @@ export async function addNewView(): Promise<void> {
       if (added.kind === "added") await fetchQuickMenu(placeOf({ viewId: added.id })).catch(() => undefined);
       return added;
     },
-    askReplace: (id) => `View "${id}" already exists.\nDo you want to overwrite it?\n\nIts dishes stay.`,
+    askReplace: (id) =>
+      askToReplace(
+        placeOf({ viewId: id }),
+        "Do you want to overwrite it?",
+        "Its menu stays. Its layout, its stars, its hours and its settings for guests go.",
+      ),
     failed: "❌ Failed to add view: ",
     ended: adminModeEnded,
   });

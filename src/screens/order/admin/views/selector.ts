@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { repeat } from "lit-html/directives/repeat.js";
 import { readJson, writeJson } from "../../../../base/store";
 import { isRecord } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
@@ -33,8 +34,13 @@ export function viewSelector(): TemplateResult {
   const choose = ({ currentTarget }: Event) => chooseView((currentTarget as HTMLSelectElement).value);
   return html`<label id="viewSelector" class="admin-view" aria-busy=${opening ? "true" : "false"}>
     <small>View</small>
-    <select id="viewSelect" ?disabled=${opening !== ""} .value=${live(opening || viewId)} @change=${choose}>
-      ${listed.map(({ id, name }) => html`<option value=${id} ?selected=${id === (opening || viewId)}>${name}</option>`)}
+    <select id="viewSelect" ?disabled=${opening !== ""} @change=${choose}>
+      ${repeat(
+        listed,
+        ({ id }) => id,
+        ({ id, name }) =>
+          html`<option value=${id} .selected=${live(id === (opening || viewId))}>${name}</option>`,
+      )}
     </select>
     ${sign("down")}
   </label>`;
@@ -97,10 +103,12 @@ export async function askToSell(): Promise<void> {
     confirmLabel: "Sell from it now",
     cancelLabel: "Not yet",
   });
-  if (isReady) await chooseView(viewId);
+  // the cloud may take its time to hear of it
+  if (isReady) await new Promise<void>((resolve) => chooseView(viewId, resolve).then(resolve));
 }
 
-export async function chooseView(viewId: string): Promise<void> {
+/** `chosen` is called as soon as this device sells from it. */
+export async function chooseView(viewId: string, chosen = () => {}): Promise<void> {
   const { branch = "" } = findRestaurantContext() ?? {};
   if (hasOrder()) return;
   const name = nameOf(viewId);
@@ -110,6 +118,7 @@ export async function chooseView(viewId: string): Promise<void> {
     opening = "";
     selectItem(undefined);
     openBetweenOrders(viewId);
+    chosen();
   });
   opening = "";
   showToast(says, isChosen ? "info" : "error");

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
-import { quickChangesOf } from "../quick/quick-changes";
+import { type QuickRecords, quickChangesOf } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
 import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
@@ -15,6 +15,7 @@ import {
   withItemForm,
   withRoutesBelow,
 } from "./item-form";
+import { findLost, findUnsold } from "./out-of-reach";
 import { openGroupPlaces, openPlaces, placeBelow } from "./places";
 import { withRepairs } from "./repair";
 
@@ -182,12 +183,15 @@ describe("a menu file", () => {
     expect(items[0]).not.toHaveProperty("other");
   });
 
-  test("merged, leaves a dish its price and its tap when it says nothing of them", () => {
+  test("leaves a dish its tap when it says nothing of that, and merged also its price", () => {
     const { records } = takeEntries([{ ...entry, id: "salmon", name: "Lachs", prep: "" }]);
     const before = { items: [{ ...salmon(), prep: "grill", printToKitchen: "SALM" }], customizations: [] };
     const [merged] = withImport(before, records, { replaces: false, now: 1 }).items;
     expect(merged).toMatchObject({ name: "Lachs", price: 14.5, prep: "", printToKitchen: "SALM" });
-    expect(merged).toMatchObject({ behavior: "ADD_TO_CART_DIRECT", directToCart: true });
+    const [replaced] = withImport(before, records, { replaces: true, now: 1 }).items;
+    expect(replaced).toMatchObject({ name: "Lachs", price: 0, printToKitchen: "" });
+    for (const item of [merged, replaced])
+      expect(item).toMatchObject({ behavior: "ADD_TO_CART_DIRECT", directToCart: true });
   });
 
   test.each([true, false])("changes nothing when it comes in twice, replacing: %s", (replaces) => {
@@ -200,6 +204,28 @@ describe("a menu file", () => {
     const [changed] = withImport(before, again, { replaces, now: 2 }).items;
     expect([changed?.name, changed?.description]).toEqual(["Seafood", replaces ? undefined : "Fresh"]);
   });
+});
+
+test("dishes that a change leaves out of reach are named, each once", () => {
+  const kids = { id: "kids", name: "Kids", level: "category" } as const;
+  const below = (parentId: string, id: string, level: QuickItem["level"], directToCart: boolean) =>
+    ({ id, level, parentId, parentLevel: "level1", revealOnLevel: "level1", directToCart }) as QuickItem;
+  const nuggets: QuickItem = { ...below("kids", "nuggets", "level1", false), parentLevel: "category" };
+  const menu = {
+    items: [
+      fish,
+      salmon(),
+      kids,
+      { ...nuggets, revealOnLevel: "category" },
+      below("nuggets", "six", "level2", true),
+    ],
+    customizations: [],
+  } as QuickRecords;
+  const moved = { ...kids, level: "level1", parentId: "fish", parentLevel: "category" } as QuickItem;
+  const changed = { ...menu, items: menu.items.map((item) => (item.id === "kids" ? moved : item)) };
+  expect(findLost(menu, changed, "kids").map(({ id }) => id)).toEqual(["nuggets"]);
+  expect(findUnsold(menu, ["nuggets"])).toEqual([]);
+  expect(findUnsold(changed, ["nuggets", "salmon"]).map(({ id }) => id)).toEqual(["nuggets"]);
 });
 
 test("a repair opens what is below a dish again, and leaves what is sold by a tap", () => {

@@ -108,6 +108,13 @@ function placeOfEntry(entry: Fields, level: QuickLevel) {
   return { attach: parentLevel, reveal, parents };
 }
 
+/** What makes a dish sell, and what took somebody an evening: only a file that names them takes them away. */
+const RARELY_IN_FILES = ["updatedAt", "behavior", "directToCart", "imageUrl", "extraPrinterRoutes"] as const;
+
+function pick(item: QuickItem, names: readonly (keyof QuickItem)[]): Partial<QuickItem> {
+  return Object.fromEntries(names.flatMap((name) => (item[name] === undefined ? [] : [[name, item[name]]])));
+}
+
 /** A dish that is sold by a tap stays so, unless the file says otherwise. */
 const tapOf = (item: QuickItem, { directToCart }: QuickItem) =>
   behaviorOf(directToCart === undefined ? item : { ...item, behavior: "" });
@@ -142,8 +149,7 @@ export function withImport(
   const items = new Map(menu.items.map((item) => [item.id, item]));
   for (const [at, record] of records.entries()) {
     const before = items.get(record.id);
-    const { updatedAt } = before ?? {};
-    const kept = replaces ? { ...(updatedAt && { updatedAt }) } : before;
+    const kept = replaces ? before && pick(before, RARELY_IN_FILES) : before;
     // screens show new dishes in the order in which they were made
     const createdAt = record.createdAt ?? before?.createdAt ?? now + at;
     const item = { ...NOTHING_SAID, ...kept, ...record, createdAt };
