@@ -10,7 +10,7 @@ import type { QuickLevel } from "../../../services/menu/rules/menu-types";
 import { QUICK_LEVELS } from "../../../services/menu/rules/quick/quick-levels";
 import { getState, redraw } from "../state";
 import { contextOf, forgetAreas, getStanding, setStanding } from "./areas";
-import { type CardName, cardKey, cellsAfterDrop, type Drop, withCells } from "./cells";
+import { type CardName, cardKey, cellsAfterDrop, type Drop, sizesOf, withCells } from "./cells";
 import { AREA_IDS, areaRecord, type Standing, type StandingArea, type Steps, stepsRecord } from "./geometry";
 import {
   cellsIn,
@@ -137,13 +137,13 @@ function show(place: Place, placements: Placements, gridId?: string): void {
 
 function withDrop(placements: Placements, drop: GridDrop): Placements {
   const stored = cellsIn(placements, drop.gridId);
-  return { ...placements, [drop.gridId]: withCells(stored, cellsAfterDrop(stored, drop), drop.grid.cols) };
+  return { ...placements, [drop.gridId]: withCells(stored, cellsAfterDrop(stored, drop), drop) };
 }
 
 /** What the cloud has, and over it what was arranged here and has not arrived there. */
 export async function withOwnDrops(place: Place, document: DocumentSnapshot): Promise<Placements> {
   const drops = await queue.missingIn(place, document.get("lastEdits"));
-  return drops.reduce(withDrop, readPlacements(document.get("placements"), document.get("columns")));
+  return drops.reduce(withDrop, readPlacements(document.data() ?? {}));
 }
 
 async function send(edit: Edit<GridDrop>): Promise<void> {
@@ -152,15 +152,16 @@ async function send(edit: Edit<GridDrop>): Promise<void> {
   await changeTogether(async (transaction) => {
     const document = await transaction.get(reference);
     if (edit.isTried && hasEdit(document.get("lastEdits"), edit)) return;
-    const stored = cellsIn(readPlacements(document.get("placements"), document.get("columns")), drop.gridId);
+    const stored = cellsIn(readPlacements(document.data() ?? {}), drop.gridId);
     const cells = cellsAfterDrop(stored, drop);
-    const columns = Object.fromEntries(Object.keys(cells).map((id) => [id, drop.grid.cols]));
+    const { columns, rows } = sizesOf(cells, drop);
     transaction.set(
       reference,
       {
         schemaVersion: 1,
         placements: { [drop.gridId]: cells },
         columns: { [drop.gridId]: columns },
+        rows: { [drop.gridId]: rows },
         reason: drop.reason,
         updatedAtMs: currentTime(),
         updatedAt: serverTimestamp(),

@@ -38,9 +38,11 @@ export interface StoredCells {
   cells: Readonly<Record<string, number>>;
   /** How many columns the area had by then; where missing, those that it has now. */
   columns: Readonly<Record<string, number>>;
+  /** How many rows, where its cards needed more than it has: it keeps them when one of these is deleted. */
+  rows: Readonly<Record<string, number>>;
 }
 
-export const NO_CELLS: StoredCells = { cells: {}, columns: {} };
+export const NO_CELLS: StoredCells = { cells: {}, columns: {}, rows: {} };
 
 /** By the keys of the cards. */
 export type HeldCells = Readonly<Record<string, number>>;
@@ -63,7 +65,8 @@ export function cellsOf(
   held: HeldCells = {},
 ): PlacedCells {
   const { cols } = grid;
-  const rows = Math.max(grid.rows, Math.ceil(cards.length / cols));
+  const kept = cards.map(({ id }) => stored.rows[id] ?? 0);
+  const rows = Math.max(grid.rows, Math.ceil(cards.length / cols), ...kept);
   const taken = new Set<number>();
   const cells = new Array<number>(cards.length).fill(-1);
   const claim = (cellOf: (card: PlacedCard) => number | undefined) => {
@@ -111,6 +114,8 @@ export interface Drop {
   cell?: number;
   cards: readonly PlacedCard[];
   grid: CellGrid;
+  /** Of the level before it lost a card, if these were more than the area has. */
+  rows?: number;
   /** Where the cards stood on that screen, and what was stored of them then. */
   held: HeldCells;
   known: StoredCells;
@@ -126,7 +131,8 @@ export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, 
     stored.cells[id] === known.cells[id] && stored.columns[id] === known.columns[id];
   const still = cards.filter((card) => Object.hasOwn(drop.held, card.key) && isAsKnown(card));
   const held = Object.fromEntries(still.map((card) => [card.key, drop.held[card.key]!]));
-  const wanted = cellsOf(cards, grid, stored, held).cells;
+  const before = { ...grid, rows: drop.rows ?? grid.rows };
+  const wanted = cellsOf(cards, before, stored, held).cells;
   const saved = new Map<string, number>();
   let moved: number[];
   if (key === undefined) {
@@ -141,7 +147,7 @@ export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, 
   }
   do {
     for (const index of moved) saved.set(cards[index]!.id, wanted[index]!);
-    const next = cellsOf(cards, grid, withCells(stored, Object.fromEntries(saved), grid.cols)).cells;
+    const next = cellsOf(cards, grid, withCells(stored, Object.fromEntries(saved), drop)).cells;
     moved = [...cards.keys()].filter((index) => {
       const { id, isShared } = cards[index]!;
       // below another dish a shared card would leave its place for that
@@ -153,10 +159,23 @@ export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, 
 }
 
 export function withCells(
-  { cells, columns }: StoredCells,
+  { cells, columns, rows }: StoredCells,
   saved: Readonly<Record<string, number>>,
-  cols: number,
+  drop: Pick<Drop, "grid" | "rows">,
 ): StoredCells {
-  const width = Object.fromEntries(Object.keys(saved).map((id) => [id, cols]));
-  return { cells: { ...cells, ...saved }, columns: { ...columns, ...width } };
+  const size = sizesOf(saved, drop);
+  return {
+    cells: { ...cells, ...saved },
+    columns: { ...columns, ...size.columns },
+    rows: { ...rows, ...size.rows },
+  };
+}
+
+/** What is stored beside the cells of a drop. */
+export function sizesOf(
+  saved: Readonly<Record<string, number>>,
+  { grid, rows = 0 }: Pick<Drop, "grid" | "rows">,
+) {
+  const each = (value: number) => Object.fromEntries(Object.keys(saved).map((id) => [id, value]));
+  return { columns: each(grid.cols), rows: each(rows) };
 }

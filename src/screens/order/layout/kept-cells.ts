@@ -54,9 +54,17 @@ function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): G
     const { gridId, cols, rows } = area;
     const grid = { cols, rows, bounds: boundsOf(area.level) };
     const known = cellsIn(placements, gridId);
-    const { cells } = cellsOf(was, grid, known);
+    const { cells, rows: had } = cellsOf(was, grid, known);
     const held = Object.fromEntries(was.map(({ key }, at) => [key, cells[at]!]));
-    const drop = { gridId, reason: "quick_items_changed", cards, grid, held, known };
+    const drop = {
+      gridId,
+      reason: "quick_items_changed",
+      cards,
+      grid,
+      held,
+      known,
+      ...(had > rows && { rows: had }),
+    };
     return Object.keys(cellsAfterDrop(known, drop)).length > 0 ? drop : [];
   });
 }

@@ -51,8 +51,7 @@ test.each([1, 2, 3, 4, 5])("a drop moves the card and the one it meets, for ever
     const cell = random(grid.cols * grid.rows);
     return { key: cards[random(cards.length)]!.key, cell, cards, grid, held, known };
   };
-  const apply = (stored: StoredCells, drop: Drop) =>
-    withCells(stored, cellsAfterDrop(stored, drop), drop.grid.cols);
+  const apply = (stored: StoredCells, drop: Drop) => withCells(stored, cellsAfterDrop(stored, drop), drop);
   for (let step = 0; step < 300; step++) {
     const kind = random(8);
     if (kind === 0) grid = { cols: 3 + random(4), rows: 4 };

@@ -22,8 +22,11 @@ let current: { place: string; placements: Placements } | undefined;
 export function getPlacements(place: Place): Placements {
   const key = copyKey(place);
   if (current?.place !== key) {
-    const { columns } = readJson(metaKey(place), asRecord) ?? {};
-    current = { place: key, placements: readPlacements(readJson(key, asRecord), columns) };
+    const { columns, rows } = readJson(metaKey(place), asRecord) ?? {};
+    current = {
+      place: key,
+      placements: readPlacements({ placements: readJson(key, asRecord), columns, rows }),
+    };
   }
   return current.placements;
 }
@@ -57,17 +60,19 @@ export function keepPlacements(
   meta: { updatedAtMs: number; source: "cloud" | "cloud_empty" | "local" },
 ): void {
   const grids = Object.entries(placements);
-  const columns = Object.fromEntries(grids.map(([grid, stored]) => [grid, stored.columns]));
+  const each = (name: "columns" | "rows") =>
+    Object.fromEntries(grids.map(([grid, stored]) => [grid, stored[name]]));
   writeJson(copyKey(place), Object.fromEntries(grids.map(([grid, { cells }]) => [grid, cells])));
-  writeJson(metaKey(place), { ...meta, columns });
+  writeJson(metaKey(place), { ...meta, columns: each("columns"), rows: each("rows") });
   current = { place: copyKey(place), placements };
 }
 
 /** From the fields of the document, which the device keeps apart. */
-export function readPlacements(placements: unknown, columns: unknown): Placements {
-  const widths = recordOf(columns);
-  const grids = Object.entries(recordOf(placements)).map(([grid, cells]) => {
-    return [grid, { cells: readNumbers(cells), columns: readNumbers(widths[grid]) }] as const;
+export function readPlacements({ placements, columns, rows }: Record<string, unknown>): Placements {
+  const [widths, heights] = [recordOf(columns), recordOf(rows)];
+  const grids = Object.entries(recordOf(placements)).map(([grid, cells]): [string, StoredCells] => {
+    const sizes = { columns: readNumbers(widths[grid]), rows: readNumbers(heights[grid]) };
+    return [grid, { cells: readNumbers(cells), ...sizes }];
   });
   return Object.fromEntries(grids);
 }

@@ -46,7 +46,7 @@ test.each(cases.cells as CellCase[])("cells: $name", (given) => {
   let dish = [...menu.keys()][0]!;
   let grid: CellGrid = { cols: given.grid?.[0] ?? 4, rows: given.grid?.[1] ?? 3 };
   grid.bounds = { startCol: 1, endCol: 9, startRow: 0, endRow: 3 };
-  let cloud = { cells: given.stored ?? {}, columns: {} } as typeof NO_CELLS;
+  let cloud = { cells: given.stored ?? {}, columns: {}, rows: {} } as typeof NO_CELLS;
   const tills = { A: newTill(), B: newTill() };
 
   function newTill() {
@@ -55,8 +55,7 @@ test.each(cases.cells as CellCase[])("cells: $name", (given) => {
   type Till = ReturnType<typeof newTill>;
 
   const cards = () => menu.get(dish)!.map((id) => ({ key: id, id, cellNumber: given.numbers?.[id] }));
-  const apply = (stored: typeof cloud, drop: Drop) =>
-    withCells(stored, cellsAfterDrop(stored, drop), drop.grid.cols);
+  const apply = (stored: typeof cloud, drop: Drop) => withCells(stored, cellsAfterDrop(stored, drop), drop);
   const known = (till: Till) => till.unsent.reduce(apply, cloud);
   const standing = (till: Till) => {
     const { cells, rows } = cellsOf(cards(), grid, known(till), till.held);
@@ -79,11 +78,17 @@ test.each(cases.cells as CellCase[])("cells: $name", (given) => {
     if (step.open) dish = step.open;
     if (step.area) grid = { ...grid, cols: step.area[0]!, rows: step.area[1]! };
     if (step.order) till.held = standing(till).cells;
-    const before = standing(till).cells;
+    const { cells: before, rows } = standing(till);
     if (step.delete || step.joins) {
       const left = menu.get(dish)!.filter((id) => id !== step.delete);
       menu.set(dish, step.joins ? [step.joins, ...left] : left);
-      till.unsent.push({ cards: cards(), grid, held: before, known: known(till) });
+      till.unsent.push({
+        cards: cards(),
+        grid,
+        held: before,
+        known: known(till),
+        ...(rows > grid.rows && { rows }),
+      });
       send(till);
     }
     if (step.add) menu.get(dish)!.push(step.add);
