@@ -114,7 +114,11 @@ export function forgetChosenView(): void {
  */
 export function getActiveViewIdSafe(fallback = "main"): string {
   if (/\/new-panel(\.html)?$/.test(location.pathname)) return getEditorView();
-  if (arrangedView !== "") return arrangedView;
+  return arrangedView || getSoldView(fallback);
+}
+
+/** From which this device sells, whatever is being arranged on it. */
+export function getSoldView(fallback = "main"): string {
   const address = new URLSearchParams(location.search);
   const asked = firstText(address.get("view"), address.get("viewId"));
   const chosen = chosenView(orderScreenKey());

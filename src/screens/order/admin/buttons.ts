@@ -12,6 +12,8 @@ import { publishMenu } from "./views/publish";
 
 interface AdminButton {
   label: string | (() => string);
+  /** While its work runs. */
+  busyLabel?: string;
   sign: TemplateResult;
   title?: string;
   /** For views of one kind: those with levels, or menus of cards. */
@@ -129,8 +131,8 @@ export const ADMIN_BUTTONS: Record<AdminButtonId, AdminButton> = {
     onTap: async () => (await import("./import/import")).importMenu(),
   },
   uploadUberMenuBtn: {
-    label: "Upload Menu",
-    title: "Upload Menu to Uber",
+    label: "Upload Menu to Uber",
+    busyLabel: "Uploading...",
     sign: editingSign("out"),
     only: "quick",
     onTap: async () => (await import("./uber-upload")).uploadMenuToUber(),

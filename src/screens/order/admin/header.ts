@@ -29,7 +29,7 @@ function tool(id: AdminButtonId): TemplateResult {
     aria-disabled=${locked ? "true" : nothing}
     aria-busy=${isBusy ? "true" : nothing}
     @click=${() => (locked ? showToast(locked) : run(id))}
-  >${isBusy ? html`<span class="ui-spinner"></span>` : button.sign}${label}</button>`;
+  >${isBusy ? html`<span class="ui-spinner"></span>` : button.sign}${(isBusy && button.busyLabel) || label}</button>`;
 }
 
 /** Its work takes one tap at a time. */

@@ -5,7 +5,13 @@ import { readJson, writeJson } from "../../../../base/store";
 import { isRecord } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
 import { sellFromView } from "../../../../services/menu/choose-view";
-import { arrangeView, getActiveViewIdSafe, isViewOnlyArranged } from "../../../../services/menu/place";
+import {
+  arrangeView,
+  getActiveViewIdSafe,
+  getCachedViewConfig,
+  getSoldView,
+  isViewOnlyArranged,
+} from "../../../../services/menu/place";
 import { startAutoSync } from "../../../../services/menu/sync";
 import { readOrderViews, type View } from "../../../../services/menu/views";
 import { askConfirm } from "../../../../ui/overlays/dialog";
@@ -97,12 +103,16 @@ export async function askToSell(): Promise<void> {
   if (!isViewOnlyArranged() || !getQuickMenu()?.items.size) return;
   const { viewId } = getState();
   const name = nameOf(viewId);
-  const isReady = await askConfirm({
-    title: `Sell from "${name}"?`,
-    message: `New Order has kept its other menu so far. Later you can choose "${name}" in Admin Mode, under View.`,
-    confirmLabel: "Sell from it now",
-    cancelLabel: "Not yet",
-  });
+  // the branch's first view: without it there would be nothing to sell
+  const isFirst = getCachedViewConfig({ viewId: getSoldView() })?.exists === false;
+  const isReady =
+    isFirst ||
+    (await askConfirm({
+      title: `Sell from "${name}"?`,
+      message: `New Order has kept its other menu so far. Later you can choose "${name}" in Admin Mode, under View.`,
+      confirmLabel: "Sell from it now",
+      cancelLabel: "Not yet",
+    }));
   // the cloud may take its time to hear of it
   if (isReady) await new Promise<void>((resolve) => chooseView(viewId, resolve).then(resolve));
 }
