@@ -49,8 +49,8 @@ export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
 async function sendVoid(task: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
   const { employeeId, employeeName, approverId, pinMark, seen, ...order } = task.payload;
-  // whoever voided it saw the order with these changes
-  if (tasksOfOrder(QUEUES.orderEdits, orderNamesOf(task)).some(({ deadAt }) => !deadAt)) {
+  // whoever voided it saw the order with these changes. One that the cloud has turned down holds nothing up
+  if (tasksOfOrder(QUEUES.orderEdits, orderNamesOf(task)).some(({ refusals }) => refusals === 0)) {
     throw new NotYetError("A change of the order has not reached the cloud yet.");
   }
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });

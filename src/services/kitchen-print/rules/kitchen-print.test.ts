@@ -321,6 +321,9 @@ test("an order that is put off is taken back at once, and asked for when its tim
   expect(cook(later)).toEqual([]);
   clock.now += 90 * MINUTE;
   expect(cook(later)).toEqual(["kitchen 3: added 2 Soup"]);
+  // on a page whose clock is a little behind
+  clock.now -= MINUTE;
+  expect(cook(later)).toEqual([]);
 });
 
 test("an order too large for a print job is asked for once", () => {

@@ -127,13 +127,16 @@ function changesOf(order: OrderRow, told: Told): Change[] {
   const lines = readLines(order.items);
   const had = [...originsOf(order, told.orders)].map((id) => unitsOf(id, told));
   const [own = new Map<string, OrderLine>()] = had;
-  // put off after it was asked for: what was made by then is of no use
-  const isLater = startOfCooking(order) > told.now;
+  const begin = startOfCooking(order);
   const changes = lines.flatMap((line) => {
     const { lineId } = line;
     const known = handedOn(order, line, told) + (own.get(lineId)?.quantity ?? 0);
     const before = (known > 0 && had.map((units) => units.get(lineId)).find(Boolean)) || line;
-    const wanted = line.voided || isLater ? 0 : line.quantity;
+    const ordered = line.voided ? 0 : line.quantity;
+    // put off after it was asked for: what was made by then is of no use. Shortly before its time it stays as it is, as
+    // another page's clock may have been first
+    const most = begin <= told.now ? ordered : begin > told.now + 5 * MINUTE ? 0 : known;
+    const wanted = Math.min(ordered, most);
     return CHANGES[stateOf(order)]({ order, line, before, known, wanted, told });
   });
   const gone = [...own.values()].filter(({ lineId }) => !lines.some((line) => line.lineId === lineId));
