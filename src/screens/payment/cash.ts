@@ -14,7 +14,7 @@ import { askForPayment } from "../../services/payments/send-payment";
 import { describePayment, type Taken, takePayment } from "../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../services/platform/device-mode";
 import { ignoreSecondTap } from "../../ui/overlays/second-tap";
-import { mayTakeCash } from "./card/dispatch";
+import { isFreeForCash } from "./card/dispatch";
 import { openDrawer } from "./receipt";
 import { hideResult, showLines, showRecording, showResult } from "./result";
 import { change, figuresOf, getOrder, getPayment, say } from "./state";
@@ -38,7 +38,7 @@ export async function payCash(): Promise<void> {
   const isWanted = countTap();
   // counted by now, whatever the order costs once somebody has answered for a card
   const { tendered } = figuresOf(order, { ...payment, method: "cash" });
-  const isFree = isFreeFor(tap) || (await mayTakeCash(tap, order, isWanted));
+  const isFree = isFreeFor(tap) || (await isFreeForCash(tap, order, isWanted));
   // a card that had waited for the same thing may have been first
   if (isFree && isWanted() && isFreeFor(tap)) await takeCash(tendered);
 }

@@ -1,7 +1,7 @@
 import { psRequirePin } from "../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
 import { withFirstPrinter } from "../../services/printing/first-printer";
-import { tellOfPrinter } from "./notices";
+import { showRegisterNotice, tellOfPrinter } from "./notices";
 
 let isOpening = false;
 
@@ -15,7 +15,7 @@ export async function openDrawer(): Promise<void> {
     tellOfPrinter(await withFirstPrinter(openCashDrawerByContext));
   } catch (error) {
     console.error("[DRAWER]", error);
-    alert("Failed to open cash drawer.");
+    showRegisterNotice("Failed to open cash drawer.", { type: "error", ttlMs: 6_500 });
   } finally {
     isOpening = false;
   }

@@ -1,11 +1,10 @@
-import { messageOf } from "../../base/text";
 import { findOrder, keepOrder } from "../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
 import { isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import { deleteOrderGroup, queueVoid } from "../../services/orders/voids";
 import { askConfirm } from "../../ui/overlays/dialog";
-import { showRegisterNotice, showRegisterPaidOrderMessage } from "./notices";
+import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "./notices";
 import type { Group } from "./state";
 import { longNumberOf } from "./texts";
 
@@ -38,7 +37,7 @@ export async function cancelNoShow(group: Group): Promise<void> {
   if (!(await askConfirm({ ...ask, work }))) return;
   if (failure !== undefined) {
     if (failure instanceof PaidOrderError) showRegisterPaidOrderMessage("cancel");
-    else alert(`Failed to cancel order: ${messageOf(failure)}`);
+    else tellOfFailure("Failed to cancel order", failure);
     return;
   }
   const done = [

@@ -1,5 +1,5 @@
 import { readNumber } from "../../base/money";
-import { textOf } from "../../base/text";
+import { messageOf, textOf } from "../../base/text";
 import { PAID_ORDER_MESSAGES } from "../../services/orders/edits/paid-order";
 import type { PrintResult } from "../../services/printing/rules/result";
 import "./notices.css";
@@ -48,12 +48,21 @@ export function showRegisterPaidOrderMessage(change: string): void {
   showRegisterNotice(message, { ttlMs: 6_500 });
 }
 
-/** The browser's own alert would stop the register until somebody answers it. */
+/** "Failed to process payment: …" */
+export function tellOfFailure(what: string, error: unknown): void {
+  const reason = messageOf(error);
+  const text = /failed to fetch/i.test(reason) ? NOT_CONNECTED : `${what}: ${reason}`;
+  showRegisterNotice(text, { type: "error", ttlMs: 6_500 });
+}
+
+const NOT_CONNECTED = "Service is not connected. Please check setup and try again.";
+
+/** For programs of others: the browser's own alert would stop the register until somebody answers it. */
 export function installRegisterAlertToNotice(): void {
   window.alert = (message?: unknown) => {
     const said = textOf(message) || "Please check the action and try again.";
     const text = /failed to fetch|print failed/i.test(said)
-      ? "Service is not connected. Please check setup and try again."
+      ? NOT_CONNECTED
       : said.replace(/check console\.?/gi, "please try again.");
     showRegisterNotice(text, { type: /failed|error/i.test(text) ? "error" : "info", ttlMs: 6_500 });
   };

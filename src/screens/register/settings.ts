@@ -12,6 +12,7 @@ import { button } from "../../ui/controls/button";
 import { selectField } from "../../ui/controls/field";
 import { openModal } from "../../ui/overlays/modal";
 import { registerDevice } from "./device";
+import { showRegisterNotice } from "./notices";
 import "./settings.css";
 
 /** The register's own printer, and what is set for the whole branch. */
@@ -30,8 +31,9 @@ export function openRegisterSettingsModal(): void {
     modal.close();
   };
   const tax = createTaxRateForm(redraw, (rate) =>
-    alert(
+    showRegisterNotice(
       `Tax rate updated to ${rate}%. This will apply to all apps (kiosk, register, public-kiosk) immediately.`,
+      { ttlMs: 6_500 },
     ),
   );
   const modal = openModal({

@@ -20,7 +20,6 @@ import {
 import { namesOf } from "../../../services/payments/card/names";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import {
-  acceptOpenCharges,
   chargeChanged,
   clearTheWay,
   endBooked,
@@ -29,8 +28,8 @@ import {
   findRun,
   isFreeFor,
   listOpenRuns,
+  mayTakeCash,
   type NewAttempt,
-  openCentsOf,
   startCharge,
 } from "../../../services/payments/card/run";
 import {
@@ -193,26 +192,33 @@ const isShown = (names: readonly string[]) => {
   return order !== undefined && namesOf(order).some((name) => names.includes(name));
 };
 
-/** Cash while a card of the same order may still be charged: a person decides. */
-export async function mayTakeCash(tap: Tap, order: TodayOrderRow, isWanted: () => boolean): Promise<boolean> {
+/** The answer counts for the order on screen and the last tap alone. */
+export async function isFreeForCash(
+  tap: Tap,
+  order: TodayOrderRow,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  const isLeft = () => !isShown(tap.names) || !isWanted();
+  const refuse = (why: string) => {
+    if (!isLeft()) say(why, why !== "");
+    return false;
+  };
   say("Checking last card payment…");
-  const answer = await clearTheWay(tap);
-  if (!isShown(tap.names) || !isWanted()) return false;
+  const isFree = await mayTakeCash(tap, {
+    tell(answer) {
+      const busy = `Order #${getDisplayNumber(order)} is being paid by card.`;
+      refuse(answer === "charged" ? "" : unkeptCharge(tap.names) || busy);
+    },
+    ask(cents) {
+      const unkept = unkeptCharge(tap.names);
+      if (isLeft() || unkept) return refuse(unkept);
+      say("");
+      return askForCash(cents);
+    },
+  });
+  if (!isFree || isLeft()) return false;
   say("");
-  if (answer === "charged") return false;
-  if (answer === "take") return true;
-  const unkept = unkeptCharge(tap.names);
-  if (unkept) {
-    say(unkept, true);
-    return false;
-  }
-  if (answer === "refuse") {
-    say(`Order #${getDisplayNumber(order)} is being paid by card.`, true);
-    return false;
-  }
-  const isTaken = await askForCash(openCentsOf(tap));
-  if (isTaken) acceptOpenCharges(tap);
-  return isTaken && isShown(tap.names);
+  return true;
 }
 
 /** While it stands, no news of the charge takes its place but that it was paid. */

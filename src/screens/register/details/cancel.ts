@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import { readNumber } from "../../../base/money";
-import { messageOf } from "../../../base/text";
+
 import { SECOND } from "../../../base/time";
 import { settledOrderId } from "../../../services/orders/edits/settled";
 import { CANCEL_REASONS, createCancelAfterKitchenTicket } from "../../../services/orders/edits/tickets";
@@ -13,7 +13,7 @@ import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { form, numberField, selectField, textField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
-import { showRegisterNotice, showRegisterPaidOrderMessage } from "../notices";
+import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "../notices";
 
 /** Takes something off a ticket, by the rules that its state allows. */
 export async function handleOrderItemCancel(ticket: TodayOrderRow, index: number): Promise<void> {
@@ -21,9 +21,13 @@ export async function handleOrderItemCancel(ticket: TodayOrderRow, index: number
   if (!item) return;
   if (moneyOf(ticket).isLocked) showRegisterPaidOrderMessage("itemDelete");
   else if (!ticket.sentToKitchen)
-    alert("This item was not sent to the kitchen. Use Edit Order to remove it.");
+    showRegisterNotice("This item was not sent to the kitchen. Use Edit Order to remove it.", {
+      ttlMs: 6_500,
+    });
   else if (isLikelyLocalRow(ticket))
-    alert("This order is on its way to the cloud. Try again in a moment, or use Edit Order.");
+    showRegisterNotice("This order is on its way to the cloud. Try again in a moment, or use Edit Order.", {
+      ttlMs: 6_500,
+    });
   else {
     // as for one unit less in the editor: what the kitchen has is taken back only by somebody who may
     const approval = await psRequirePin("void", { reason: "Void item", action: "void" });
@@ -52,7 +56,7 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voi
       await createCancelAfterKitchenTicket(order, item, units, { reason: why, voidedBy });
       showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
     } catch (error) {
-      alert(`Failed to create cancel ticket: ${messageOf(error)}`);
+      tellOfFailure("Failed to create cancel ticket", error);
     }
     modal.close();
   };

@@ -1,9 +1,9 @@
-import { messageOf, textOf } from "../../../base/text";
+import { textOf } from "../../../base/text";
 import { PaidOrderError } from "../../../services/orders/edits/paid-order";
 import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { showRegisterNotice, showRegisterPaidOrderMessage } from "../notices";
+import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "../notices";
 import { longNumberOf } from "../texts";
 
 /** Taken at a kiosk, and nobody has paid for it: the kitchen gets it when somebody here says so. */
@@ -21,10 +21,13 @@ export async function sendToKitchen(order: OrderRow): Promise<void> {
   try {
     const isSent = await sendOrderToKitchen(textOf(order.id));
     const number = longNumberOf(order);
-    alert(isSent ? `Order #${number} has been sent to kitchen!` : "Order has already been sent to kitchen.");
+    showRegisterNotice(
+      isSent ? `Order #${number} has been sent to kitchen!` : "Order has already been sent to kitchen.",
+      { ttlMs: 6_500 },
+    );
   } catch (error) {
     if (error instanceof PaidOrderError) showRegisterPaidOrderMessage("kitchen");
-    else alert(`Failed to send order to kitchen: ${messageOf(error)}`);
+    else tellOfFailure("Failed to send order to kitchen", error);
   } finally {
     isSending = false;
   }

@@ -1,9 +1,9 @@
 import { timedId } from "../../../base/ids";
-import { messageOf } from "../../../base/text";
+
 import { namesOf } from "../../../services/payments/card/names";
 import { isFreeFor } from "../../../services/payments/card/run";
 import { takeTogether } from "../../../services/payments/take-payment";
-import { showRegisterNotice } from "../notices";
+import { showRegisterNotice, tellOfFailure } from "../notices";
 import type { PaymentForm } from "./parts";
 import { showPaid } from "./success";
 
@@ -21,7 +21,7 @@ export function takeSimulatedCard({ getTickets, getDue, isNew, close }: PaymentF
   try {
     takeTogether(tickets, { tender: "card", paymentId: timedId("card_test"), ...amounts });
   } catch (error) {
-    alert(`Failed to process payment: ${messageOf(error)}`);
+    tellOfFailure("Failed to process payment", error);
     return;
   }
   close();

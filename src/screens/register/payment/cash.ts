@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
 import { type Cents, moneyText } from "../../../base/money";
-import { messageOf } from "../../../base/text";
+
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { namesOf } from "../../../services/payments/card/names";
-import { acceptOpenCharges, clearTheWay, isFreeFor, openCentsOf } from "../../../services/payments/card/run";
+import { mayTakeCash } from "../../../services/payments/card/run";
 import { takeTogether } from "../../../services/payments/take-payment";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { openCashDrawerByContext } from "../../../services/printing/drawer";
@@ -11,7 +11,7 @@ import { withFirstPrinter } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
 import { amountEntry, centsOfDigits } from "../../../ui/controls/keypad";
 import { askConfirm } from "../../../ui/overlays/dialog";
-import { showRegisterNotice, tellOfPrinter } from "../notices";
+import { showRegisterNotice, tellOfFailure, tellOfPrinter } from "../notices";
 import { formatCurrency } from "../texts";
 import { feeLines, type PaymentForm } from "./parts";
 import { showPaid } from "./success";
@@ -37,7 +37,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     try {
       await take();
     } catch (error) {
-      alert(`Failed to process payment: ${messageOf(error)}`);
+      tellOfFailure("Failed to process payment", error);
     }
     isBusy = false;
     form.redraw();
@@ -54,7 +54,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     const receivedCents = received(form.getDue().due);
     if (!isEnough(receivedCents)) return;
     const note = { reason: "Open Cash Drawer (Cash Payment)", action: "drawer_open" };
-    if (!(await psRequirePin("cashDrawer", note)) || !(await mayTakeCash(form.getTickets()))) return;
+    if (!(await psRequirePin("cashDrawer", note)) || !(await isFreeForCash(form.getTickets()))) return;
     // meanwhile somebody may have cancelled here, or another counter may have added something or taken the money
     if (!form.isOpen() || !isEnough(receivedCents)) return;
     const tickets = form.getTickets();
@@ -104,22 +104,23 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
   };
 }
 
-/** A card of the same order may be at a reader. What became of it, a person has to say when nobody else can. */
-async function mayTakeCash(tickets: readonly TodayOrderRow[]): Promise<boolean> {
-  const tap = { tender: "cash" as const, names: tickets.flatMap(namesOf) };
-  if (isFreeFor(tap)) return true;
-  const answer = await clearTheWay(tap);
-  if (answer === "take") return true;
-  if (answer === "charged") showRegisterNotice("The card has paid this order.", { ttlMs: 6_500 });
-  if (answer === "refuse") showRegisterNotice("This order is being paid by card.", { ttlMs: 6_500 });
-  if (answer === "charged" || answer === "refuse") return false;
-  const isTaken = await askConfirm({
-    title: "Payment status unknown",
-    message: `The card may still be charged ${moneyText(openCentsOf(tap))}. Take cash as well?`,
-    confirmLabel: "Take cash",
-    cancelLabel: "Wait",
-    doubtful: true,
-  });
-  if (isTaken) acceptOpenCharges(tap);
-  return isTaken;
+function isFreeForCash(tickets: readonly TodayOrderRow[]): Promise<boolean> {
+  return mayTakeCash(
+    { tender: "cash", names: tickets.flatMap(namesOf) },
+    {
+      tell(answer) {
+        const text =
+          answer === "charged" ? "The card has paid this order." : "This order is being paid by card.";
+        showRegisterNotice(text, { ttlMs: 6_500 });
+      },
+      ask: (cents) =>
+        askConfirm({
+          title: "Payment status unknown",
+          message: `The card may still be charged ${moneyText(cents)}. Take cash as well?`,
+          confirmLabel: "Take cash",
+          cancelLabel: "Wait",
+          doubtful: true,
+        }),
+    },
+  );
 }

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { messageOf, textOf } from "../../../base/text";
+import { textOf } from "../../../base/text";
 import { keepOrder, ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
 import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
@@ -13,6 +13,7 @@ import { dueOfAll } from "../../../services/payments/rules/due";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
+import { showRegisterNotice, tellOfFailure } from "../notices";
 import { ticketsOf } from "../state";
 import { formatCurrency, longNumberOf } from "../texts";
 import { takeSimulatedCard } from "./card";
@@ -120,10 +121,13 @@ async function confirmPayLater({ getTickets, isNew, close }: PaymentForm): Promi
       throw new Error("It is on its way to the cloud. Try again in a moment.");
     const marks = await Promise.all(owing.map(({ id }) => payLater(textOf(id))));
     if (marks.includes(false))
-      alert("This order has a payment already. What is still due can be paid later.");
-    else if (isNew) alert("Order created and marked as Unpaid.");
-    else alert('Order marked as "Unpaid". Customer will pay when food is ready.');
+      showRegisterNotice("This order has a payment already. What is still due can be paid later.", {
+        ttlMs: 6_500,
+      });
+    else if (isNew) showRegisterNotice("Order created and marked as Unpaid.", { ttlMs: 6_500 });
+    else
+      showRegisterNotice('Order marked as "Unpaid". Customer will pay when food is ready.', { ttlMs: 6_500 });
   } catch (error) {
-    alert(`Failed to update order: ${messageOf(error)}`);
+    tellOfFailure("Failed to update order", error);
   }
 }

@@ -118,18 +118,31 @@ export function isFreeFor(tap: Tap): boolean {
   return checkTap(tap, openCharges()) === "take";
 }
 
-/** Somebody takes cash although a card may still be charged. */
-export function acceptOpenCharges(tap: Tap): void {
-  for (const attempt of inTheWay(tap, openCharges())) {
+interface CashAnswers {
+  /** A guest is paying by card at this moment, or has just done so. */
+  tell(answer: "refuse" | "charged"): void;
+  /** Nobody knows what became of the card: whether cash is taken as well, a person decides. */
+  ask(cents: Cents): Promise<boolean> | boolean;
+}
+
+/** Before any cash is taken: a card of the same order may be at a reader, whichever window asked for it. */
+export async function mayTakeCash(tap: Tap, { tell, ask }: CashAnswers): Promise<boolean> {
+  if (isFreeFor(tap)) return true;
+  const answer = await clearTheWay(tap);
+  if (answer === "take") return true;
+  if (answer === "refuse" || answer === "charged") {
+    tell(answer);
+    return false;
+  }
+  const unclear = () => inTheWay(tap, openCharges());
+  const isTaken = await ask(unclear().reduce((sum, { amountCents }) => sum + amountCents, 0));
+  // one that has ended meanwhile is left alone
+  for (const attempt of isTaken ? unclear() : []) {
     const known = runs.get(attempt.key)?.attempt ?? attempt;
     known.isAccepted = true;
     keepAttempt(known);
   }
-}
-
-/** What a card may still be charged for the order, whichever window asked for it. */
-export function openCentsOf(tap: Tap): Cents {
-  return inTheWay(tap, openCharges()).reduce((sum, { amountCents }) => sum + amountCents, 0);
+  return isTaken;
 }
 
 /** The latest charge of the order that this window knows. */
