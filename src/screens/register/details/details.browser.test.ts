@@ -1,5 +1,5 @@
 import { render } from "lit-html";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { showOrders } from "../../../services/counter/orders";
 import { prepareAccount } from "../../../services/identity/context";
 import { TodayOrdersStore } from "../../../services/orders/today";
@@ -25,7 +25,7 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   onDraw(() => render(detailsView(), document.body));
   const details = () => document.querySelector("#orderDetails")?.textContent;
   await expect.poll(details).toContain("Soup");
-  const alerts = vi.spyOn(window, "alert").mockReturnValue();
+  const notice = () => document.querySelector("#registerInlineNotice")?.textContent;
   const nextFrame = () => new Promise(requestAnimationFrame);
   const tapOn = (button: string) => document.querySelector<HTMLElement>(button)?.click();
 
@@ -33,10 +33,10 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   await nextFrame();
   expect(details()).toContain("Soup");
   tapOn(".cart-item-cancel-btn");
-  expect(alerts).not.toHaveBeenCalled();
+  expect(notice()).toBeUndefined();
   expect(details()).toContain("Tea");
   tapOn(".cart-item-cancel-btn");
-  expect(alerts).toHaveBeenCalledOnce();
+  expect(notice()).toContain("not sent to the kitchen");
 
   selectOrderGroup(listGroups()[0]!);
   tapOn("#payOrderBtn");
