@@ -137,6 +137,7 @@ test("two tills have one order open: what either has changed stays, and what was
   const [one, other] = [await openTill(), await openTill()];
   await edit(one, "Ole Both");
   await tap(one, "Sides", "Onion Rings");
+  await row(one, "Soup").getByTitle("One more").click();
 
   const change = async (work: () => Promise<void>, isSaved: (doc: OrderDoc) => boolean) => {
     await edit(other, "Ole Both");
@@ -172,6 +173,7 @@ test("two tills have one order open: what either has changed stays, and what was
   await press(one, "Kitchen");
   const dishes = ["1 Coleslaw", "1 Onion Rings", "1 Soup", "1 Soup (voided)", "2 Salad"];
   await expect.poll(() => ordersOf("Ole Both").map((doc) => dishesOf(doc).sort())).toEqual([dishes]);
+  await one.page.getByText("Soup was changed meanwhile: it is 1 now. Not saved: 1 more.").waitFor();
   const [both] = ordersOf("Ole Both");
   expect(both).toMatchObject({ discountType: "percent", discountValue: 10 });
   // not on the soup that was voided last
@@ -179,7 +181,8 @@ test("two tills have one order open: what either has changed stays, and what was
     "Salad: no nuts",
   ]);
 
-  await edit(one, "Ole Both");
+  await one.page.getByRole("button", { name: "Open order" }).click();
+  await row(one, "Coleslaw").waitFor();
   await pay(both!.total!);
   await tap(one, "Sides", "French Fries");
   await press(one, "Kitchen");

@@ -62,6 +62,8 @@ export interface BookedEdit {
 /** How many units of a line there may be: tills that change it at once do not know of each other. */
 export interface PossibleLine extends BookedLine {
   quantities: Set<number>;
+  /** Of a line that others had changed meanwhile a till shows what its copy of the order has, which may be an older one. */
+  onCopies: number[];
   changed: Deed;
   /** Of the edit that did so. */
   key?: string | undefined;
@@ -72,16 +74,25 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
   const lines = new Map<string, PossibleLine>(
     order.lines.map((line) => [
       line.lineId,
-      { ...line, quantities: new Set([line.quantity]), changed: order.taken },
+      { ...line, quantities: new Set([line.quantity]), onCopies: [], changed: order.taken },
     ]),
   );
   order.edits.forEach(({ line, before, taken, key }, place) => {
     const quantities = new Set(lines.get(line.lineId)?.quantities);
+    const isDisputed = before !== undefined && (quantities.size > 1 || !quantities.has(before));
+    const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)];
+    const onCopies = earlier.filter(({ lineId }) => isDisputed && lineId === line.lineId);
     const isRefused = wasRefused(order, place);
     if (before !== undefined && !isRefused) quantities.delete(before);
     if (before === undefined && isRefused) quantities.add(0);
     quantities.add(line.quantity);
-    lines.set(line.lineId, { ...line, quantities, changed: taken, key });
+    lines.set(line.lineId, {
+      ...line,
+      quantities,
+      onCopies: onCopies.map(({ quantity }) => quantity),
+      changed: taken,
+      key,
+    });
   });
   return [...lines.values()];
 }
@@ -97,7 +108,7 @@ export function wasRefused({ edits }: BookedOrder, place: number): boolean {
 /** The order's lines as they are in one of its copies, as far as they may be so. */
 export function linesIn(order: BookedOrder, items: readonly StoredLine[]): BookedLine[] {
   return possibleLines(order)
-    .map(({ quantities, changed, key, ...line }) => {
+    .map(({ quantities, onCopies, changed, key, ...line }) => {
       const found = unitsOf(items.find(({ lineId }) => lineId === line.lineId));
       return quantities.has(found) ? { ...line, quantity: found } : line;
     })

@@ -79,8 +79,8 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   const unsentEdits = till.counter.listUnsentEdits();
   // what was changed on an order that is split by now is about to be refused
   const wrong = (order.isSplit ? [] : possibleLines(order)).find(
-    ({ lineId, quantities, changed, key }) =>
-      !quantities.has(unitsOf(items.find((line) => line.lineId === lineId))) &&
+    ({ lineId, quantities, onCopies, changed, key }) =>
+      ![...quantities, ...onCopies].includes(unitsOf(items.find((line) => line.lineId === lineId))) &&
       isKnown(shop, till, changed, key ? unsentEdits.includes(key) : isUnsent(order)),
   );
   const paid = sumOf(payments);
