@@ -4,7 +4,6 @@ import { getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
 import { legacyMenuPathFor, menuPathFor, readCollection, readDocument, readInPauses } from "./documents";
 import { saveQuickChanges } from "./edits/quick-records";
-import { SAVED_LATER } from "./edits/unsent";
 import { getMenuState } from "./menus";
 import { getM2QuickMenu } from "./quick-menu";
 import type { QuickChange } from "./rules/quick/quick-changes";
@@ -15,6 +14,8 @@ import { readViews, type View } from "./views";
 interface BranchMenus {
   /** How many there are, with those that are empty or could not be read. */
   views: number;
+  /** By their ids. */
+  names: ReadonlyMap<string, string>;
   documents: MenuDocument[];
   /** The names of those that could not be read. */
   missing: string[];
@@ -30,6 +31,7 @@ export async function readBranchMenus(): Promise<BranchMenus> {
   return {
     views: views.length,
     missing,
+    names: new Map(views.map(({ id, name }) => [id, name])),
     documents: [
       ...read.flatMap((menu) => (menu.status === "fulfilled" ? menu.value : [])),
       ...(older?.exists()
@@ -77,27 +79,44 @@ export async function readMenu(branch: string, { id: viewId }: Pick<View, "id">)
   ];
 }
 
-/**
- * Gives a preparation another name in all menus. Any failure ends it; what was renamed by then stays so, and the same once
- * more does the rest.
- */
-export async function renamePrep(key: string, name: string): Promise<{ values: number; documents: number }> {
+interface PrepRenaming {
+  values: number;
+  documents: number;
+  /** Menus that get the name once the connection is back. */
+  later: string[];
+  /** Menus that keep the old one, until the same is done once more. */
+  failed: string[];
+}
+
+/** Gives a preparation another name in all menus. One that the cloud does not take at once holds up no other. */
+export async function renamePrep(key: string, name: string): Promise<PrepRenaming> {
   const { branch } = getRestaurantContext();
-  const { documents, missing } = await readBranchMenus();
+  const { documents, missing, names } = await readBranchMenus();
   if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
   const changed = documents
     .map((document) => ({ ...document, ...renamePrepIn(document.fields, key, name) }))
     .filter(({ count }) => count > 0);
-  for (const { path, kind } of changed.filter(({ kind }) => !kind.startsWith("quick"))) {
-    await renameInMenu(path, key, name, kind !== "submenu");
+  const [later, failed] = [new Set<string>(), new Set<string>()];
+  const viewOf = ({ path }: MenuDocument) => path.split("/")[3]!;
+  const fail = (viewId: string) => (error: unknown) => {
+    console.warn("[PREP] Not renamed:", error);
+    failed.add(names.get(viewId) ?? viewId);
+  };
+  for (const document of changed.filter(({ kind }) => !kind.startsWith("quick"))) {
+    await renameInMenu(document.path, key, name, document.kind !== "submenu").catch(fail(viewOf(document)));
   }
   const quick = changed.filter(({ kind }) => kind.startsWith("quick"));
-  const viewOf = ({ path }: MenuDocument) => path.split("/")[3]!;
   for (const viewId of new Set(quick.map(viewOf))) {
     const changes = quick.filter((record) => viewOf(record) === viewId).map(quickChangeOf);
-    if ((await saveQuickChanges({ branch, viewId }, changes)) === "later") throw new Error(SAVED_LATER);
+    const saving = await saveQuickChanges({ branch, viewId }, changes).catch(fail(viewId));
+    if (saving === "later") later.add(names.get(viewId) ?? viewId);
   }
-  return { values: changed.reduce((sum, { count }) => sum + count, 0), documents: changed.length };
+  return {
+    values: changed.reduce((sum, { count }) => sum + count, 0),
+    documents: changed.length,
+    later: [...later],
+    failed: [...failed],
+  };
 }
 
 /** From the document as it stands by now: somebody may be editing it. */

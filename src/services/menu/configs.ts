@@ -5,7 +5,7 @@ import { branchOfDevice } from "../devices/binding";
 import { takeOver } from "./copies";
 import { readSoon, viewPathFor, writeFields } from "./documents";
 import { brainEvents, type Via } from "./events";
-import { takeLayout } from "./layouts";
+import { getViewLayout, takeLayout } from "./layouts";
 import {
   type BrainBranchConfig,
   type BrainDeviceConfig,
@@ -13,6 +13,7 @@ import {
   branchConfigCacheKey,
   cloudPlaceOf,
   deviceConfigCacheKey,
+  getCachedViewConfig,
   getDeviceIdSafe,
   type Place,
   viewConfigCacheKey,
@@ -39,8 +40,17 @@ export function keepBranchConfig(config: BrainBranchConfig, via: Via): void {
   brainEvents.emit({ event: "branch_config_updated", branch, exists, systemType, via });
 }
 
+/** What has come while it was read is newer: then it is read once more. */
 export async function refreshView(place: Place, via: Via = "refresh"): Promise<void> {
-  await takeView(place, await readSoon(viewPathFor(place)), via);
+  const copies = () => [getCachedViewConfig(place), getViewLayout(place)];
+  for (let tries = 0; tries < 3; tries++) {
+    const before = copies();
+    const document = await readSoon(viewPathFor(place));
+    if (copies().every((copy, at) => copy === before[at])) {
+      await takeView(place, document, via);
+      return;
+    }
+  }
 }
 
 /** The view's document also has its layout. */

@@ -108,6 +108,22 @@ test.each([
   expect([meanwhile, pricesHere()]).toEqual([undefined, prices]);
 });
 
+test("a late answer takes back nothing that somebody else has changed since", async () => {
+  Brain.startAutoSync();
+  const coffeeHere = () => cardsHere("drinks")?.[1]?.price;
+  const work = async () => {
+    const cards = [
+      { id: "tea", price: 4 },
+      { id: "coffee", price: 8 },
+    ];
+    await setDoc(at("sub__drinks"), { id: "drinks", cards });
+    await expect.poll(coffeeHere, { timeout: 10_000 }).toBe(8);
+  };
+  meanwhile = { request: ":commit", work };
+  expect(await editMenu({}, withPrice("drinks", 4))).toEqual([]);
+  expect([meanwhile, pricesHere()[1], coffeeHere()]).toEqual([undefined, 4, 8]);
+});
+
 test("two changes at one time both hold, in their order", async () => {
   const changes = [withPrice("soups", 6), withPrice("drinks", 4), withPrice("soups", 7)];
   await Promise.all(changes.map((change) => editMenu({}, change)));

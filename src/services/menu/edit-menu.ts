@@ -13,7 +13,7 @@ import { NO_ANSWER } from "../cloud/client";
 import { changeRecords, recordAt } from "../cloud/records";
 import { isRefused } from "../cloud/rules/refused";
 import { legacyMenuPathFor, menuPathFor, viewPathFor } from "./documents";
-import { keepMenuDocuments, readMenuDocuments } from "./menus";
+import { copiesOf, keepMenuDocuments, readMenuDocuments } from "./menus";
 import { cloudPlaceOf, type Place } from "./place";
 import { changeDocuments, clearOut, documentsOf, moveOut, type Target } from "./rules/cards/changes";
 import { type Documents, type Fields, joinMenu, type Menu, OWN_DOCUMENT } from "./rules/cards/join";
@@ -70,6 +70,7 @@ export function editMenu(
       let hasRead = false;
       const edit = async (transaction: Transaction) => {
         hasRead = false;
+        const copies = copiesOf(where);
         const read = await readAll(transaction, where, names);
         hasRead = true;
         const { write, left } = changeDocuments(read, before, wanted, to, isDenied);
@@ -79,7 +80,7 @@ export function editMenu(
         if (left.length === 0) also?.(transaction);
         isSent = performance.now() < until;
         // also what others have changed, or a lost answer of this device: whoever begins again has it
-        return { left, now: { ...read, ...written } };
+        return { left, now: { ...read, ...written }, copies };
       };
       try {
         return await changeRecords(edit, until - performance.now());
@@ -97,8 +98,8 @@ export function editMenu(
       saved = (await save(true, until))!;
       onFallback?.();
     }
-    const { now, left } = saved;
-    await keepMenuDocuments(where, now);
+    const { now, left, copies } = saved;
+    await keepMenuDocuments(where, now, copies);
     return left;
   });
 }
@@ -127,12 +128,13 @@ export function moveSubmenusOut(place: Partial<Place>): Promise<boolean> {
         return writeAll(transaction, where, read, makeRoom(read));
       }, LIMITS.many);
     let hasMoved = true;
+    const copies = copiesOf(where);
     const written = await clear(moveOut).catch((error) => {
       if (!isRefused(error)) throw error;
       hasMoved = false;
       return clear(clearOut);
     });
-    await keepMenuDocuments(where, written);
+    await keepMenuDocuments(where, written, copies);
     return hasMoved;
   });
 }

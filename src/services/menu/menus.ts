@@ -1,7 +1,7 @@
 import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { pause } from "../../base/pause";
 import { readCopy, renewCopies, takeOver, writeCopy } from "./copies";
-import { legacyMenuPathFor, menuPathFor, readSoon } from "./documents";
+import { legacyMenuPathFor, menuPathFor, readSoon, viewPathFor } from "./documents";
 import { brainEvents } from "./events";
 import { maybeCacheLayoutFromMenustate } from "./layouts";
 import { getEffectiveSystemType, mayHaveCards, type Place, placeOf } from "./place";
@@ -87,11 +87,41 @@ export async function readMenuDocuments(place: Place): Promise<Documents> {
   };
 }
 
-/** Shows all screens of this device what the cloud has. */
+/** The copies as they are now: another one later on is newer than what is read from here on. */
+export function copiesOf(place: Place): Record<string, unknown> {
+  return { ...getSubmenus(place), menustate: readMenuBundleByPath(menuPathFor(place)) };
+}
+
+/**
+ * Shows all screens of this device what the cloud had when `before` were its copies. Where one has changed since, somebody else
+ * was faster than this answer: that document is read once more.
+ */
 export async function keepMenuDocuments(
   place: Place,
-  { menustate, older, ...submenus }: Documents,
+  documents: Documents,
+  before: Record<string, unknown>,
 ): Promise<void> {
+  const now = copiesOf(place);
+  const isNewer = (name: string) => name !== "older" && now[name] !== before[name];
+  const names = Object.keys(documents);
+  await keepAll(
+    place,
+    Object.fromEntries(names.filter((name) => !isNewer(name)).map((name) => [name, documents[name]])),
+  );
+  const newer = names.filter(isNewer);
+  if (newer.length === 0) return;
+  const read = async (name: string) => [
+    name,
+    (await readSoon(`${viewPathFor(place)}/menu/${name}`)).data() ?? null,
+  ];
+  await Promise.all(newer.map(read)).then(
+    (fields) => keepMenuDocuments(place, Object.fromEntries(fields), now),
+    // it is saved; the next look finds the rest
+    (error) => console.warn("[MENU] Not read once more:", error),
+  );
+}
+
+async function keepAll(place: Place, { menustate, older, ...submenus }: Documents): Promise<void> {
   const names = Object.keys(submenus);
   let isNews = false;
   for (let at = 0; at < names.length; at += PART) {

@@ -4,7 +4,7 @@ import { type BrainQuickMenu, readQuickCopy, renewQuickCopy, storeQuickCopy } fr
 const key = "zel:brain:v1:MAIN:counter:m2QuickMenu";
 const partsNow = () => Object.keys(localStorage).filter((other) => other.startsWith(`${key}:`));
 
-test("another price stores a small part of a large menu, and every screen reads the whole", async () => {
+test("another price, or one dish less, stores a small part of a large menu, and every screen reads the whole", async () => {
   const before: BrainQuickMenu = {
     branch: "MAIN",
     viewId: "counter",
@@ -25,4 +25,7 @@ test("another price stores a small part of a large menu, and every screen reads 
   expect(readQuickCopy(key)).toEqual(after);
   expect(partsNow()).toHaveLength(parts.length);
   expect(partsNow().filter((part) => !parts.includes(part))).toHaveLength(1);
+  const between = partsNow();
+  await storeQuickCopy(key, { ...after, items: items.slice(1), savedAt: 3 });
+  expect(partsNow().filter((part) => !between.includes(part))).toHaveLength(1);
 });

@@ -4,6 +4,7 @@ import { isRecord } from "../../base/text";
 import { makeRoom, noteUse } from "./copies";
 import type { Place } from "./place";
 import type { QuickCustomization, QuickItem } from "./rules/menu-types";
+import { fnv1a32 } from "./rules/signature";
 
 /**
  * The copies of quick menus in the device's store. Such a menu has thousands of records, and a browser takes 30 ms to
@@ -32,8 +33,19 @@ function asStored(value: unknown): StoredQuickMenu | undefined {
   return isWhole ? (value as unknown as StoredQuickMenu) : undefined;
 }
 
-/** Records in a part. */
+/** Records in a part, more or less. */
 const PART = { items: 60, customizations: 20 };
+
+/** Records that begin a part do so by their ids: where one comes or goes, all other parts stay as they are. */
+function partsOf<Entry extends { id: string }>(records: readonly Entry[], size: number): Entry[][] {
+  const parts: Entry[][] = [];
+  for (const record of records) {
+    const isFirst = parts.length === 0 || Number.parseInt(fnv1a32(record.id), 16) % size === 0;
+    if (isFirst) parts.push([record]);
+    else parts.at(-1)!.push(record);
+  }
+  return parts;
+}
 
 const atHand = new Map<string, BrainQuickMenu>();
 
@@ -101,14 +113,14 @@ export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise
   const changed: [part: string, text: string][] = [];
   let size = 0;
   const split = async (kind: keyof typeof PART): Promise<string[]> => {
+    const there = new Map(before?.[kind].map((part) => [readText(`${key}:${part}`), part]));
     const parts: string[] = [];
-    for (let at = 0; at < copy[kind].length; at += PART[kind]) {
+    for (const records of partsOf<{ id: string }>(copy[kind], PART[kind])) {
       await pause();
-      const text = JSON.stringify(copy[kind].slice(at, at + PART[kind]));
-      const old = before?.[kind][parts.length];
-      const isSame = old !== undefined && readText(`${key}:${old}`) === text;
-      const part = isSame ? old : `${kind}:${copy.savedAt}:${parts.length}`;
-      if (!isSame) changed.push([part, text]);
+      const text = JSON.stringify(records);
+      const old = there.get(text);
+      const part = old ?? `${kind}:${copy.savedAt}:${parts.length}`;
+      if (old === undefined) changed.push([part, text]);
       parts.push(part);
       size += text.length;
     }
@@ -120,11 +132,18 @@ export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise
     customizations: await split("customizations"),
   };
   if (!makeRoom(key, size)) return false;
-  for (const [part, text] of changed) {
-    await pause();
-    if (writeText(`${key}:${part}`, text) !== "stored") return false;
+  const write = async () => {
+    for (const [part, text] of changed) {
+      await pause();
+      if (writeText(`${key}:${part}`, text) !== "stored") return false;
+    }
+    return writeText(key, JSON.stringify(stored)) === "stored";
+  };
+  if (!(await write())) {
+    // half of it is of no use, and takes the room of orders
+    for (const [part] of changed) remove(`${key}:${part}`);
+    return false;
   }
-  if (writeText(key, JSON.stringify(stored)) !== "stored") return false;
   const parts = new Set([...stored.items, ...stored.customizations].map((part) => `${key}:${part}`));
   for (const other of keysWith(`${key}:`)) if (!parts.has(other)) remove(other);
   return true;

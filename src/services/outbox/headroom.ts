@@ -9,9 +9,11 @@ import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 const COPIES: (() => string[])[] = [
   () => keysWith("").filter((key) => LAYOUT_KEYS.test(key)),
   () => keysWith("ps:v2:today-orders:v1:"),
-  () => keysWith(BRAIN_PREFIX),
-  () => keysWith(MENU_CACHE_PREFIX),
+  () => keysWith(BRAIN_PREFIX).filter((key) => !isQuickMenu(key)),
+  () => [...keysWith(BRAIN_PREFIX), ...keysWith(MENU_CACHE_PREFIX)],
 ];
+
+const isQuickMenu = (key: string) => key.includes(":m2QuickMenu");
 
 const PROBE = "__ps:quota-probe:v1";
 /** An order on its way to the cloud, with its payment. */

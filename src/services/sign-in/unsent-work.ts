@@ -1,10 +1,13 @@
 import { html } from "lit-html";
 import { moneyText } from "../../base/money";
+import { SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { badge } from "../../ui/content/badge";
 import { list } from "../../ui/content/list";
 import { button } from "../../ui/controls/button";
 import { openModal } from "../../ui/overlays/modal";
 import { findRestaurantContext } from "../identity/context";
+import { countUnsentEdits } from "../menu/edits/unsent";
 import { unsentSums } from "../orders/rules/today/unsent-sums";
 import { getTaxRate } from "../orders/tax-rate";
 import type { OutboxTask } from "../outbox/rules/task";
@@ -21,15 +24,19 @@ const listUnsent = () =>
     ({ type }) => type !== "verifyOrderTotals",
   );
 
+/** Changes of menus stand in the large store, which answers in a moment. One that hangs holds nobody here. */
+const countMenuChanges = () => Promise.race([countUnsentEdits(), delay(SECOND).then(() => 0)]).catch(() => 0);
+
 /**
  * To be asked before the device stops working for its account or branch, since nobody else can send what waits on it.
  * Answers whether to go on. `leave` is what somebody is about to do: "Log out".
  */
 export async function mayLeaveUnsentWork(leave: string): Promise<boolean> {
-  return listUnsent().length === 0 || ask(leave);
+  const menuChanges = await countMenuChanges();
+  return listUnsent().length + menuChanges === 0 || ask(leave, menuChanges);
 }
 
-function ask(leave: string): Promise<boolean> {
+function ask(leave: string, menuChanges: number): Promise<boolean> {
   return new Promise((resolve) => {
     const branch = findRestaurantContext()?.branch ?? "its branch";
     /** What has been sent keeps its row, so that no button moves. */
@@ -38,6 +45,7 @@ function ask(leave: string): Promise<boolean> {
 
     const answer = (mayLeave: boolean) => {
       endListening();
+      clearInterval(counting);
       modal.close();
       resolve(mayLeave);
     };
@@ -46,17 +54,25 @@ function ask(leave: string): Promise<boolean> {
       // perhaps no other window is open that does
       sendQueuedWork();
       for (const queue of COUNTED) hurry(queue);
+      if (menuChanges > 0)
+        void import("../menu/edits/quick-records").then((edits) => edits.sendQuickChanges());
       modal.redraw();
     };
 
     const content = () => {
       const tasks = listUnsent();
-      const sums = unsentSums(tasks, getTaxRate());
+      const ofMenu = `${menuChanges} unsent ${menuChanges === 1 ? "change" : "changes"} of the menu`;
+      const sums = [
+        ...unsentSums(tasks, getTaxRate()),
+        { kind: "menu", count: menuChanges, label: ofMenu, cents: undefined },
+      ];
       for (const { kind, count } of sums) if (count > 0) shown.add(kind);
-      const isSent = tasks.length === 0;
-      const isSending = isWaiting && tasks.some(({ deadAt }) => !deadAt);
+      const isSent = tasks.length + menuChanges === 0;
+      const isSending = isWaiting && (menuChanges > 0 || tasks.some(({ deadAt }) => !deadAt));
       const news =
-        isWaiting || isSent ? newsOf(tasks) : `This stays on the device until it works for ${branch} again.`;
+        isWaiting || isSent
+          ? newsOf(tasks, menuChanges)
+          : `This stays on the device until it works for ${branch} again.`;
       return html`${list({
         label: "Unsent work",
         content: { state: "loaded", rows: sums.filter(({ kind }) => shown.has(kind)) },
@@ -94,11 +110,16 @@ function ask(leave: string): Promise<boolean> {
       content,
     });
     const endListening = onUnsentWork(() => modal.redraw());
+    const counting = setInterval(async () => {
+      menuChanges = await countMenuChanges();
+      modal.redraw();
+    }, SECOND);
   });
 }
 
-function newsOf(tasks: OutboxTask[]): string {
+function newsOf(tasks: OutboxTask[], menuChanges: number): string {
   const open = tasks.filter(({ deadAt }) => !deadAt);
+  if (menuChanges > 0) return "";
   if (tasks.length === 0) return "Everything has been sent.";
   if (open.length === 0) return `The cloud refuses the rest: ${tasks[0]!.deadReason}`;
   return open.some(({ lastError }) => lastError) ? "The cloud has not taken it yet. It is tried again." : "";

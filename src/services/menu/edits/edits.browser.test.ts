@@ -1,5 +1,5 @@
 import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { Brain } from "../brain";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "../documents";
@@ -7,6 +7,7 @@ import type { QuickItem } from "../rules/menu-types";
 import { withQuickRecord } from "../rules/quick/quick-changes";
 import { editLayout } from "./layouts";
 import { editQuickMenu } from "./quick-records";
+import { countUnsentEdits } from "./unsent";
 
 let own: SignedInForTest;
 let cloud: Firestore;
@@ -71,6 +72,35 @@ test("what the cloud refuses is taken back, and says so", async () => {
   });
   await expect(setDish("tea", { price: 4 })).rejects.toThrow("may not change the menu");
   await waitFor(() => shown("tea")?.price).toBe(3);
+});
+
+test("one dish that the cloud refuses takes no others with it", async () => {
+  const dishes = ["tea", "soup", "rice"].map((id) => ({ id, level: "level1" }) as const);
+  const add = () =>
+    editQuickMenu({}, (menu) => ({
+      ...menu,
+      items: [
+        ...menu.items,
+        ...dishes.map((one) => (one.id === "soup" ? { ...one, imageUrl: "x".repeat(1_100_000) } : one)),
+      ],
+    }));
+  await expect(add()).rejects.toThrow("refused soup. All others are saved.");
+  expect(await Promise.all(dishes.map(async ({ id }) => (await stored(id))?.level))).toEqual([
+    "level1",
+    undefined,
+    "level1",
+  ]);
+});
+
+test("what is changed before the kit knows who is signed in goes out all the same", async () => {
+  await setDish("tea", { price: 3 });
+  const { auth } = own.cloud;
+  const known = vi.spyOn(auth, "currentUser", "get").mockReturnValue(null);
+  expect(await setDish("tea", { price: 4 })).toBe("later");
+  expect(await countUnsentEdits()).toBe(1);
+  known.mockRestore();
+  dispatchEvent(new Event("online"));
+  await waitFor(() => stored("tea")).toMatchObject({ price: 4 });
 });
 
 test("the first change of a category's areas saves all of them, the next one only its own", async () => {

@@ -1,7 +1,7 @@
 import { FirebaseError } from "firebase/app";
 import { deleteField, doc, serverTimestamp, type Transaction, type UpdateData } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
-import { firstText } from "../../../base/text";
+import { firstText, joinNames, messageOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { changeTogether } from "../../cloud/branch";
 import { getCloud } from "../../cloud/client";
@@ -22,7 +22,7 @@ import {
   withQuickChange,
 } from "../rules/quick/quick-changes";
 import { beginMenu } from "./begin-menu";
-import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
+import { createEditQueue, type Edit, hasEdit, isRefusal, type Saving } from "./unsent";
 
 /**
  * The one writer of quick records: the dishes, options and categories of a quick menu. This device shows a change at
@@ -82,6 +82,8 @@ export function changeOnlyHere(wanted: Partial<Place>, change: (menu: QuickRecor
 
 /** The cloud takes 500 writes at once. */
 const BATCH = 400;
+/** How long other tills keep their menu while the next batch does not get through. */
+const WAITED_FOR = 10 * MINUTE;
 
 /** The same for who has read the records himself. */
 export function saveQuickChanges(place: Place, changes: readonly QuickChange[]): Promise<Saving> {
@@ -120,10 +122,46 @@ const PATHS = { items: "m2QuickItems", customizations: "m2QuickCustomizations" }
 /** Of many records each has to be read by itself where lists are joined; still below the minute of a lock. */
 const LIMIT = 45 * SECOND;
 
+/** One record that the cloud refuses takes no others with it: then those are sent in halves, and it is named. */
 async function send(edit: Edit<Batch>): Promise<void> {
+  const { changes } = edit.change;
+  const refused: QuickChange[] = [];
+  let reason = "";
+  const sendPart = async (part: QuickChange[]): Promise<void> => {
+    try {
+      await sendBatch({ ...edit, change: { changes: part, isLast: false } }, true);
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+      reason = messageOf(error);
+      if (part.length === 1) refused.push(...part);
+      else await sendHalves(part);
+    }
+  };
+  const sendHalves = async (all: QuickChange[]) => {
+    const middle = Math.ceil(all.length / 2);
+    await sendPart(all.slice(0, middle));
+    await sendPart(all.slice(middle));
+  };
+  try {
+    await sendBatch(edit);
+  } catch (error) {
+    // without the right to one there is none to the others
+    const isForAll = error instanceof FirebaseError && error.code === "permission-denied";
+    if (changes.length === 1 || isForAll || !isRefusal(error)) throw error;
+    await sendHalves(changes);
+    await sendBatch({ ...edit, change: { ...edit.change, changes: [] } });
+  }
+  if (refused.length === 0) return;
+  const names = refused.map(
+    (change) => ("made" in change && firstText(change.made.title, change.made.name)) || change.id,
+  );
+  throw new Error(`❌ The cloud refused ${joinNames(names)}. All others are saved. ${reason}`);
+}
+
+async function sendBatch(edit: Edit<Batch>, isPart = false): Promise<void> {
   const write = (isCareful: boolean, hasVersion: boolean) =>
     changeTogether(
-      (transaction) => writeBatch(transaction, edit, { isCareful, hasVersion }),
+      (transaction) => writeBatch(transaction, edit, { isCareful, hasVersion, isPart }),
       edit.change.changes.length > 20 ? LIMIT : undefined,
     );
   try {
@@ -141,13 +179,14 @@ async function send(edit: Edit<Batch>): Promise<void> {
 async function writeBatch(
   transaction: Transaction,
   edit: Edit<Batch>,
-  { isCareful, hasVersion }: { isCareful: boolean; hasVersion: boolean },
+  { isCareful, hasVersion, isPart }: { isCareful: boolean; hasVersion: boolean; isPart: boolean },
 ): Promise<void> {
   const { place, device, number, isTried } = edit;
   const { changes, isLast } = edit.change;
   const { database } = getCloud();
   const version = doc(database, quickMenuMetaPathFor(place));
-  if (isTried && hasVersion && hasEdit((await transaction.get(version)).get("lastEdits"), edit)) return;
+  if (isTried && hasVersion && !isPart && hasEdit((await transaction.get(version)).get("lastEdits"), edit))
+    return;
   const begins = await beginMenu(transaction, place);
   const found = await Promise.all(
     changes.map(async (change) => {
@@ -157,7 +196,7 @@ async function writeBatch(
     }),
   );
   const left = found.filter(({ stored }) => !stored || stored.exists());
-  if (left.length === 0) throw new Error("This was deleted on another device.");
+  if (left.length === 0 && changes.length > 0) throw new Error("This was deleted on another device.");
   begins();
   for (const { change, reference, stored } of left) {
     if ("removed" in change) transaction.delete(reference);
@@ -176,8 +215,8 @@ async function writeBatch(
       menuVersion: now,
       updatedAtMs: now,
       updatedAt: serverTimestamp(),
-      changingUntilMs: isLast ? 0 : now + MINUTE,
-      lastEdits: { [device]: number },
+      changingUntilMs: isLast ? 0 : now + WAITED_FOR,
+      ...(!isPart && { lastEdits: { [device]: number } }),
     },
     { merge: true },
   );

@@ -7,7 +7,7 @@ import { viewPathFor } from "../documents";
 import { type BrainViewConfig, cloudPlaceOf, getCachedViewConfig, type Place } from "../place";
 import type { QuickLevel } from "../rules/menu-types";
 import { beginMenu } from "./begin-menu";
-import { createEditQueue, type Edit, type Saving } from "./unsent";
+import { createEditQueue, type Edit, hasEdit, type Saving } from "./unsent";
 
 /** The one writer of a view's required levels: those of which something has to be chosen for each dish. */
 
@@ -53,10 +53,13 @@ export async function withOwnRequirements(place: Place, view: DocumentSnapshot):
 /** The layouts count theirs in the same document, and their edits arrive by themselves. */
 const OWN_EDITS = "lastRequiredLevelEdits";
 
-async function send({ change, place, device, number }: Edit<Requirement>): Promise<void> {
+async function send(edit: Edit<Requirement>): Promise<void> {
+  const { change, place, device, number, isTried } = edit;
   const reference = doc(getCloud().database, viewPathFor(place));
   await changeTogether(async (transaction) => {
     const view = await transaction.get(reference);
+    // somebody may have taken it back since it arrived
+    if (isTried && hasEdit(view.get(OWN_EDITS), edit)) return;
     const begins = await beginMenu(transaction, place);
     begins();
     const m2RequiredLevels = withRequirement(view.get("m2RequiredLevels"), change);

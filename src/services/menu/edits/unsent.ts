@@ -7,6 +7,7 @@ import { MINUTE, SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
 import { getCloud } from "../../cloud/client";
 import { isLikelyTransientNetworkError } from "../../cloud/rules/connection";
+import { findRestaurantContext } from "../../identity/context";
 import { isOnline } from "../../platform/online";
 import type { Place } from "../place";
 
@@ -89,10 +90,13 @@ interface Counter {
   last: number;
 }
 
-/** What asking again will not change. All else is a cloud that does not answer as it should, and is tried again. */
-const REFUSALS = /^(permission-denied|not-found|invalid-argument|failed-precondition|out-of-range)$/;
+/**
+ * What asking again will not change. All else is a cloud that does not answer as it should, or others who were faster each time,
+ * and is tried again.
+ */
+const REFUSALS = /^(permission-denied|not-found|invalid-argument|out-of-range)$/;
 
-function isRefusal(error: unknown): boolean {
+export function isRefusal(error: unknown): boolean {
   if (error instanceof FirebaseError) return REFUSALS.test(error.code);
   return !isLikelyTransientNetworkError(error);
 }
@@ -102,6 +106,23 @@ export const NOT_ALLOWED = "This account may not change the menu.";
 function reasonOf(error: unknown): string {
   if (!(error instanceof FirebaseError)) return messageOf(error);
   return error.code === "permission-denied" ? NOT_ALLOWED : `The cloud refused it: ${error.message}`;
+}
+
+/** The account for which this device works: the kit itself knows it only some seconds after a start. */
+const ownUid = () => findRestaurantContext()?.uid ?? signedInUid() ?? "";
+const signedInUid = () => getCloud().auth.currentUser?.uid;
+
+/** An older version left out the account of what was changed right after a start. */
+const isOf = (uid: string, edit: Pick<Edit<unknown>, "uid">) => edit.uid === uid || edit.uid === "";
+
+/** How many changes of menus wait for the account of this device, of whichever kind. */
+export async function countUnsentEdits(): Promise<number> {
+  const all = (await (await open()).read("")) as Map<string, Partial<Edit<unknown>>>;
+  const uid = ownUid();
+  return [...all.values()].filter(
+    ({ number, uid: own = "", sentAt, refused }) =>
+      number !== undefined && isOf(uid, { uid: own }) && !sentAt && !refused,
+  ).length;
 }
 
 export function createEditQueue<Change>(name: string, work: EditWork<Change>): EditQueue<Change> {
@@ -116,7 +137,7 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     (await open()).update(keyOf(edit), (stored) => stored && { ...(stored as Own), ...patch });
 
   async function keep(place: Place, changes: readonly Change[]): Promise<Own[]> {
-    const uid = getCloud().auth.currentUser?.uid ?? "";
+    const uid = ownUid();
     let edits: Own[] = [];
     await (await open()).updateAll([COUNTER], (current) => {
       const { device = randomUuid(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
@@ -157,17 +178,19 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
 
   /** Answers whether there was one. Fails when the cloud is silent. */
   async function sendNext(): Promise<boolean> {
-    const uid = getCloud().auth.currentUser?.uid;
+    const uid = ownUid();
     const edits = [...(await readAll()).values()];
-    const next = edits.find((edit) => edit.uid === uid && !edit.sentAt && !edit.refused);
+    const next = edits.find((edit) => isOf(uid, edit) && !edit.sentAt && !edit.refused);
     if (!next) return false;
     if (!isOnline()) throw new Error("No network");
+    if (signedInUid() !== uid) throw new Error("Not signed in yet");
     if (!next.isTried) await note(next, { isTried: true });
     try {
       await work.send(next);
       await note(next, { sentAt: Date.now() });
     } catch (error) {
-      if (!isRefusal(error)) throw error;
+      // whoever is signed out in the middle of it may change nothing: that is no answer to the change
+      if (!isRefusal(error) || signedInUid() !== uid) throw error;
       await refuse(next, reasonOf(error));
     }
     return true;
@@ -203,9 +226,13 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
   async function endOfEarlier({ branch, viewId }: Place): Promise<Saving> {
     // a device that cannot keep edits has none
     const all = await readAll().catch(() => new Map<string, Own>());
-    const own = getCloud().auth.currentUser?.uid;
+    const own = ownUid();
     const isLeft = ({ uid, place, sentAt, refused }: Own) =>
-      uid === own && place.branch === branch && place.viewId === viewId && !sentAt && refused === undefined;
+      isOf(own, { uid }) &&
+      place.branch === branch &&
+      place.viewId === viewId &&
+      !sentAt &&
+      refused === undefined;
     const left = [...all].filter(([, edit]) => isLeft(edit));
     if (left.length === 0) return "saved";
     await send();
@@ -225,8 +252,8 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
       .auth.authStateReady()
       .then(readAll)
       .then((edits) => {
-        const uid = getCloud().auth.currentUser?.uid;
-        const isLeft = (edit: Own) => edit.uid === uid && !edit.sentAt && !edit.refused;
+        const uid = ownUid();
+        const isLeft = (edit: Own) => isOf(uid, edit) && !edit.sentAt && !edit.refused;
         work.showAgain?.([...edits.values()].filter(isLeft));
         return send();
       })
@@ -259,12 +286,10 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     },
     async missingIn({ branch, viewId }, lastEdits) {
       begin();
-      const uid = getCloud().auth.currentUser?.uid;
+      const uid = ownUid();
       // a device that cannot keep edits has none
       const all = await readAll().catch(() => new Map<string, Own>());
-      const edits = [...all.values()].filter(
-        (edit) => edit.uid === uid && !edit.refused && !isLongSent(edit),
-      );
+      const edits = [...all.values()].filter((edit) => isOf(uid, edit) && !edit.refused && !isLongSent(edit));
       return edits
         .filter(({ place }) => place.branch === branch && place.viewId === viewId)
         .filter((edit) => !hasEdit(lastEdits, edit))

@@ -163,10 +163,22 @@ export async function openOutOfStock(): Promise<void> {
     renaming = nameOf(row);
     say(`Renaming "${row.label}" to "${next}"...`);
     try {
-      const { values, documents: count } = await renamePrep(keyOf("prep", row.id), next);
-      await renameStockMark({ kind: "prep", from: row.id, to: next });
+      const names = { kind: "prep", from: row.id, to: next } as const;
+      // first: a dish under the new name must not be on sale for a moment
+      await renameStockMark({ ...names, keepsOld: true });
+      const { values, documents: count, later, failed } = await renamePrep(keyOf("prep", row.id), next);
+      if (later.length + failed.length === 0) await renameStockMark(names);
+      const draft = draftOf(row);
+      drafts.delete(nameOf(row));
+      if (draft !== undefined) drafts.set(nameOf({ ...row, id: next }), draft);
       await load();
-      say(`Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`);
+      const news = [
+        `Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`,
+        later.length > 0 && `Once the connection is back, these menus have it, too: ${later.join(", ")}.`,
+        failed.length > 0 &&
+          `These still say "${row.label}": ${failed.join(", ")}. Rename it there once more.`,
+      ];
+      say(news.filter(Boolean).join(" "), later.length + failed.length > 0);
     } catch (error) {
       say(`Failed to rename prep: ${messageOf(error)}`, true);
     }
@@ -199,7 +211,7 @@ export async function openOutOfStock(): Promise<void> {
     content() {
       const rows = shownRows();
       return html`<div id="prepOutOfStockOverlay" class="stock">
-        <nav>
+        <nav ?inert=${renaming !== ""}>
           ${tabs({
             label: "Kind",
             options: TABS,
@@ -250,6 +262,7 @@ export async function openOutOfStock(): Promise<void> {
             busy: isBusy,
             onTap: () => void save(),
             ...(drafts.size === 0 && { disabled: "Nothing has been changed." }),
+            ...(renaming !== "" && { disabled: "A name is being changed." }),
           })}
         </footer>
       </div>`;

@@ -152,6 +152,7 @@ describe("a menu file", () => {
     [{ ...entry, name: " ", title: "Wrap" }, "missing_name"],
     [{ ...entry, price: "7,50" }, "invalid_price"],
     [{ ...entry, price: -1 }, "invalid_price"],
+    [{ ...entry, imageUrl: `data:${"x".repeat(1_100_000)}` }, "too_large"],
     [{ ...entry, parentId: undefined }, "missing_parentIds"],
   ])("leaves %j out: %s", (faulty, reason) => {
     expect(takeEntries([entry, faulty]).skipped).toEqual([{ at: 1, reason }]);

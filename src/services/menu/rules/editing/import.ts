@@ -85,11 +85,15 @@ function normalizeQuickImportEntry(entry: unknown): Taken {
       TEXTS.filter((field) => isSaid(entry[field])).map((field) => [field, plainText(entry[field])]),
     ),
   };
+  // such as a pasted picture: the cloud takes no larger document
+  if (JSON.stringify(record).length > LARGEST) return { reason: "too_large" };
   const named = textOf(entry.behavior);
   return {
     record: level === "category" || named === "" ? record : { ...record, behavior: named as QuickBehavior },
   };
 }
+
+const LARGEST = 1_000_000;
 
 const TEXTS = ["prep", "printToKitchen", "printToKitchenSecondLanguage"] as const;
 /** Of a dish of which nobody has said more. */

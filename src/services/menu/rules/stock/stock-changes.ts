@@ -108,6 +108,8 @@ export interface Renaming {
   kind: keyof StockMarks;
   from: string;
   to: string;
+  /** Some menus have the old name until later: what has sold out stays so under both. */
+  keepsOld?: boolean;
 }
 
 /**
@@ -116,7 +118,7 @@ export interface Renaming {
  */
 export function moveStockMark(
   settings: Record<string, unknown>,
-  { kind, from, to }: Renaming,
+  { kind, from, to, keepsOld = false }: Renaming,
   now: number,
 ): StockPatch {
   const marks = readStockMarks(settings, now)[kind];
@@ -124,7 +126,7 @@ export function moveStockMark(
   const mark = markOf({ ...NO_MARKS, [kind]: marks }, { kind, id: from, label: from });
   if (!mark) return {};
   const isPrep = kind === "prep";
-  const patch = isPrep ? changeStock(settings, [{ kind, id: from, label: from }], now) : {};
+  const patch = isPrep && !keepsOld ? changeStock(settings, [{ kind, id: from, label: from }], now) : {};
   if (marks[next] && next !== old) return patch;
   const { duration = "", untilMs = null } = mark;
   const about = isPrep ? { prep: withoutQuantity(to) } : { id: to, label: to, mode: kind };
