@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
 import { sign } from "../../../ui/signs";
 import type { PhotoFace } from "./photo-face";
-import { fitCard, fitOptions } from "./photo-fit";
+import { fitCard, fitOptions, fitStep } from "./photo-fit";
 import "./photo-card.css";
 
 /** `tools` stand over the card while the menu is changed: then it can be used, whatever guests may have of it. */
@@ -41,6 +41,7 @@ export function photoCard(face: PhotoFace, tools: unknown = nothing): TemplateRe
 function dishFace(face: PhotoFace) {
   const { title, description, price, imageUrl, levels = [], look, titleColour } = face;
   const fit = fitCard(face);
+  // all of it: on a dark card nobody could read the rest
   const colour = titleColour ? `;color:${colourOf(titleColour)}` : "";
   const hasPrice = price > 0 && look !== "note" && (levels.length === 0 || imageUrl !== "");
   return html`${
@@ -49,11 +50,11 @@ function dishFace(face: PhotoFace) {
       : nothing
   }<b class="photo-title" style="bottom:${fit.titleBottom};font-size:${fit.size}px${colour}">${title}</b>${
     description
-      ? html`<span class="photo-description" style="top:${fit.descriptionTop};height:${fit.descriptionHeight};font-size:${fit.descriptionSize}px">${description}</span>`
+      ? html`<span class="photo-description" style="top:${fit.descriptionTop};height:${fit.descriptionHeight};font-size:${fit.descriptionSize}px${colour}">${description}</span>`
       : nothing
   }${
     hasPrice
-      ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${fit.priceSize}px">${moneyText(toCents(price))}</span>`
+      ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${fit.priceSize}px${colour}">${moneyText(toCents(price))}</span>`
       : nothing
   }${levels.length > 0 ? levelButtons(levels) : nothing}`;
 }
@@ -71,7 +72,7 @@ function levelButtons(levels: NonNullable<PhotoFace["levels"]>) {
 
 function choiceFace({ title, toDo, options = [], price }: PhotoFace) {
   return html`<h3>
-      <span>${title}</span>${toDo ? html`<em>${sign("alert")}${toDo}</em>` : nothing}${
+      <span>${title}</span>${toDo ? html`<em>${sign("alert")}<span>${toDo}</span></em>` : nothing}${
         price > 0 ? html`<small class="ui-number">${moneyText(toCents(price))}</small>` : nothing
       }
     </h3>
@@ -104,8 +105,11 @@ function stepFace(face: PhotoFace) {
   const { title, toDo, colour, titleColour = "black" } = face;
   // white, as on the usual ground, it could not be read on each other one
   const ink = colour ? `;color:${colourOf(titleColour)}` : "";
-  return html`<b style="font-size:${fitCard(face).size}px${ink}">${title}</b>${
-    toDo ? html`<em>${sign("alert")}<span>Still to choose: ${toDo}</span></em>` : nothing
+  const fit = fitStep(face);
+  return html`<b style="font-size:${fit.size}px${ink}">${title}</b>${
+    toDo
+      ? html`<em style="font-size:${fit.toDoSize}px">${sign("alert")}<span>Choose: ${toDo}</span></em>`
+      : nothing
   }`;
 }
 

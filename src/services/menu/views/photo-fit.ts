@@ -110,6 +110,19 @@ export function fitCard(face: PhotoFace): PhotoFit {
   };
 }
 
+/** For a step: its name, and below it what it waits for. */
+export function fitStep(face: PhotoFace): { size: number; toDoSize: number } {
+  const { size } = fitCard(face);
+  const { toDo } = face;
+  if (!toDo) return { size, toDoSize: 0 };
+  const { width, height } = innerSize(face);
+  const forWidth = (width - 32) / (`Choose: ${toDo}`.length * LETTER);
+  return {
+    size: Math.min(size, height * 0.4),
+    toDoSize: Math.max(12, Math.min(20, height * 0.24, forWidth)),
+  };
+}
+
 /** For a choice: each option has one row, its name another. */
 export function fitOptions(face: PhotoFace): number {
   const { options = [], textSize } = face;
