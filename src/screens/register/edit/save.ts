@@ -138,8 +138,10 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
     else if (!isWhole) return;
     else if (isLocked && due > 0) {
       showRegisterNotice(`Additions saved. Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
-    } else
-      showRegisterNotice(isLocked ? "Additions saved." : "Order saved.", { type: "success", ttlMs: 4_200 });
+    } else {
+      // whether the order takes all of it, only the cloud knows, and it is said then
+      showRegisterNotice(isLocked ? "Additions saved." : "Saved.", { type: "success", ttlMs: 4_200 });
+    }
   } catch (error) {
     const what = isPaidOrder(modeOf(cart)) ? "additions" : "order";
     showRegisterNotice(`Failed to save ${what}: ${messageOf(error)}`, { type: "error", ttlMs: 5_200 });
