@@ -24,13 +24,13 @@ import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
 import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
+import { isFromPlatform } from "./rules/platforms";
 import { isReplaced } from "./rules/state";
 import { sourcesOf, successorIdsOf } from "./rules/successors";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
   type ChangeKind,
-  isFromPlatform,
   type LocalChange,
   listNewestFirst,
   type TodayOrder,

@@ -10,7 +10,7 @@ import {
 } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
-import { isFromPlatform, PLATFORM_ORDER } from "../../../services/orders/rules/today/today-order";
+import { isFromPlatform, PLATFORM_ORDER } from "../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";

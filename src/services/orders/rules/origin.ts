@@ -1,6 +1,7 @@
 import { wordOf } from "../../../base/text";
 import type { OrderDoc } from "./order-document";
 import { sourceOf } from "./order-row";
+import { PLATFORMS } from "./platforms";
 
 /** Where a guest has ordered. */
 export type Origin = "website" | "kiosk" | "counter" | "platform";
@@ -10,7 +11,7 @@ export const ORIGIN_WORDS: Record<Origin, RegExp> = {
   website: /online|website|web-order/,
   kiosk: /kiosk/,
   counter: /panel|register|zuriz-ivere/,
-  platform: /doordash|uber|grubhub|orderout/,
+  platform: new RegExp(Object.keys(PLATFORMS).join("|")),
 };
 
 /** By the order's source, else by its type. Nothing when neither says it. */

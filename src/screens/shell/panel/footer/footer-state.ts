@@ -5,7 +5,7 @@ import {
   moneyOfAll,
 } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { isFromPlatform, PLATFORM_ORDER } from "../../../../services/orders/rules/today/today-order";
+import { isFromPlatform, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
 
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";

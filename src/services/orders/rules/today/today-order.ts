@@ -1,5 +1,5 @@
 import { type Cents, centsOf, fromCents } from "../../../../base/money";
-import { textOf, wordOf } from "../../../../base/text";
+import { textOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
@@ -66,8 +66,6 @@ export interface TodayOrderRow extends OrderRow {
 
 /** How long a sent change outweighs copies that do not show it. */
 const CHANGE_HOLDS = 3 * MINUTE;
-
-const PLATFORMS = ["doordash", "grubhub", "uber-webhook", "uber"];
 
 /** The order as this device took it. What the cloud has made of it meanwhile stays. */
 export function withLocalOrder(order: TodayOrder | undefined, key: string, row: OrderRow): TodayOrder {
@@ -304,13 +302,6 @@ function toldAmounts(patch: Partial<OrderRow>, total: number | undefined): Ways 
   if (taken.all > 0) return { ...divide(taken, taken.all), all: taken.all };
   const { cash, card, other, paid } = moneyOf({ total, ...patch });
   return { cash, card, other, all: paid };
-}
-
-/** Its guest has paid there, and hears only from there of a change. */
-export const PLATFORM_ORDER = "Orders of a delivery platform are changed there.";
-
-export function isFromPlatform({ source }: OrderRow): boolean {
-  return PLATFORMS.includes(wordOf(source));
 }
 
 /** Without money given back, which has tickets of its own. Those of a split order come at one moment. */

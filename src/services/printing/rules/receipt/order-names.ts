@@ -2,6 +2,7 @@ import { readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { OrderDoc } from "../../../orders/rules/order-document";
 import { originOf } from "../../../orders/rules/origin";
+import { platformOnPaper } from "../../../orders/rules/platforms";
 import type { PrintedOrder } from "../order";
 import { firstPresent } from "../text";
 
@@ -104,14 +105,8 @@ function capitalised(words: string): string {
   return words.replace(/(?<![A-Za-z0-9_])[a-z]/g, (letter) => letter.toUpperCase());
 }
 
-const PROVIDERS: [word: string, name: string][] = [
-  ["doordash", "DoorDash"],
-  ["grubhub", "Grubhub"],
-  ["uber", "Uber Eats"],
-];
-
 function providerName(order: PrintedOrder): string {
-  const candidates = [
+  return platformOnPaper([
     order.orderoutDeliveryProvider,
     order.orderoutDeliveryProviderRaw,
     order.provider,
@@ -121,11 +116,5 @@ function providerName(order: PrintedOrder): string {
     order.source,
     order.orderSource,
     order.paymentProvider,
-  ];
-  for (const candidate of candidates) {
-    const word = wordOf(candidate).replace(/[\s_-]/g, "");
-    const provider = PROVIDERS.find(([part]) => word.includes(part));
-    if (provider) return provider[1];
-  }
-  return "";
+  ]);
 }
