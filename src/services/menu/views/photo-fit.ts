@@ -113,12 +113,13 @@ export function fitCard(face: PhotoFace): PhotoFit {
 /** For a step: its name, and below it what it waits for. */
 export function fitStep(face: PhotoFace): { size: number; toDoSize: number } {
   const { size } = fitCard(face);
-  const { toDo } = face;
+  const { title, toDo } = face;
   if (!toDo) return { size, toDoSize: 0 };
   const { width, height } = innerSize(face);
+  const inOneLine = Math.min(size, height * 0.4, width / (title.length * LETTER));
   const forWidth = (width - 32) / (`Choose: ${toDo}`.length * LETTER);
   return {
-    size: Math.min(size, height * 0.4),
+    size: inOneLine < LEAST_SIZE - 2 ? Math.min(size, height * 0.25) : inOneLine,
     toDoSize: Math.max(12, Math.min(20, height * 0.24, forWidth)),
   };
 }
