@@ -139,8 +139,6 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   };
 
   const columns = (known: Record<string, unknown>): TemplateResult => {
-    const none = noMenuYet(branch, views());
-    if (none) return none;
     const chosen = menuOf(known);
     menu.show(chosen);
     const view = menu.view();
@@ -203,6 +201,8 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     content: () => {
       const known = stored();
       if (!known) return html`<div class="setting-body">${rowsNote({ state: "loading" }, "")}</div>`;
+      const none = noMenuYet(branch, views());
+      if (none) return html`<div class="setting-body">${none}</div>`;
       // first: it says whose document that is
       const hours = columns(known);
       const view = menu.view();
