@@ -79,6 +79,7 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     { status: "unsent" },
     { source: "OrderOut" },
     { total: 0 },
+    { total: 9 },
     { items: [{ name: "Soup", quantity: 1, refunds: [{ total: 10, method: "cash" }] }] },
     // cash becomes card in the report
     {

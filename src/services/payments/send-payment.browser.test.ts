@@ -34,6 +34,21 @@ const pay = (order: OrderRow, cents: number, receivedCents = cents, at = current
     at,
   );
 
+const FILLER = "pictures of another page";
+/** Leaves the device's store room for so many characters. */
+function fillBut(left: number): void {
+  let text = "";
+  for (let length = 4_000_000; length >= 1; length = Math.floor(length / 2)) {
+    try {
+      localStorage.setItem(FILLER, text + "x".repeat(length));
+      text += "x".repeat(length);
+    } catch {
+      // half of it may fit
+    }
+  }
+  localStorage.setItem(FILLER, text.slice(left));
+}
+
 const terms = { taxRate: 10, taxExempt: true };
 const take = (key: string, price: number, more: Partial<TakenOrder> = {}) =>
   handOver(
@@ -77,7 +92,13 @@ test("cash that an older version has left without a name counts once, also when 
 test("one payment for an order and what was added to it: each gets its own part, and the fee comes once", async () => {
   const tickets = [take("loc_first", 10), take("loc_more", 5)].map(({ order }) => order);
   const serviceFees = [{ id: "fee_1", name: "Fee", type: "fixed" as const, value: 0.3, amount: 0.3 }];
-  takeTogether(tickets, { tender: "cash", appliedCents: 1530, receivedCents: 2000, serviceFees });
+  const taken = { tender: "cash" as const, appliedCents: 1530, receivedCents: 2000, serviceFees };
+  // with room for the first part alone, none is taken
+  fillBut(2_000);
+  expect(() => takeTogether(tickets, taken)).toThrow("storage is full");
+  localStorage.removeItem(FILLER);
+  expect(listTasks(QUEUES.payments)).toEqual([]);
+  takeTogether(tickets, taken);
   getCheckoutOutbox();
   getPaymentOutbox();
   await expect.poll(() => listTasks(QUEUES.payments), { timeout: 10_000 }).toEqual([]);

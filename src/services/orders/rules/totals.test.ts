@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { recalcOrderTotalsFromItems } from "./edits/item-total";
 import { readLines } from "./items/line";
 import { calculateCartTotalsFromCart, type OrderTerms, readTaxRate, storedTotals } from "./totals";
 
@@ -34,4 +35,7 @@ test("rounded once: ten coffees at 3.50 and 7 % are 37.45, and a discounted rece
 
 test("0 is a tax rate, a missing one is not", () => {
   expect([0, "7.25", undefined, "", 250].map(readTaxRate)).toEqual([0, 7.25, 8, 8, 100]);
+  // an order that was taken without tax is changed after the branch has got one
+  const [added, branchRate] = [[{ totalPrice: 20 }], 8];
+  expect(recalcOrderTotalsFromItems(added, { taxRate: 0 }, branchRate)).toMatchObject({ tax: 0, total: 20 });
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrderDoc, Tender } from "../../orders/rules/order-document";
+import { dueOf, dueOfAll } from "./due";
 import {
   normalizeServiceFeeConfigShape,
   normalizeServiceFeesListShape,
@@ -52,6 +53,14 @@ const configured = normalizeServiceFeesListShape([
   { enabled: false, value: 50 },
 ]);
 const order = { subtotal: 20, tax: 1.6, source: "new_panel" };
+
+test("what was added to a paid order costs no further fee, and several tickets one for all", () => {
+  const paid = { ...order, total: 21.6, amountPaid: 21.6, paymentStatus: "paid", addons: [{ total: 5 }] };
+  expect(dueOf(paid, "card", configured)).toMatchObject({ due: 500, addonsDue: 500, fees: [] });
+  const tickets = [1, 2].map((id) => ({ ...order, id: `${id}`, total: 21.6 }));
+  const { due, fees } = dueOfAll(tickets, "card", configured);
+  expect([due, fees.map(({ amount }) => amount)]).toEqual([4320 + 150 + 130, [1.5, 1.3]]);
+});
 
 test.each<[string, OrderDoc, Tender, number[]]>([
   ["card: both, the percentage of the order with tax", order, "card", [1.5, 0.65]],

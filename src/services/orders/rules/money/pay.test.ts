@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { OrderDoc, PaymentDetails, Tender } from "../order-document";
 import { moneyOf } from "./money";
 import { isRecorded, paidFigures, payOrder } from "./pay";
+import { sharePayment } from "./share";
 
 const order: OrderDoc = { subtotal: 20, tax: 1.6, total: 21.6, paymentType: "pay_later" };
 const serviceFees = [{ id: "fee_1", name: "Service Fee", type: "percent" as const, value: 3, amount: 0.65 }];
@@ -88,6 +89,17 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   expect(rest.payments).toMatchObject([{ changeDue: 6.9 }]);
   expect([rest.amountPaid, moneyOf(rest).addonsDue, rest.paymentStatus]).toEqual([21.6, 0, "paid"]);
   expect(rest.addons?.map((addon) => addon.payments?.length)).toEqual([1, 2]);
+});
+
+test("cash for an order that was split since pays each ticket, and the change is given once", () => {
+  const tickets: OrderDoc[] = [{ total: 10 }, { total: 5 }];
+  const details = { paymentId: "cash_1", applyAmount: 15, amountReceived: 20 };
+  const parts = sharePayment(tickets, { tender: "cash", details, at: 1_000 });
+  const paid = tickets.map((ticket, at) => payOrder(ticket, parts[at]!));
+  expect(paid.flatMap(({ payments }) => payments)).toMatchObject([
+    { amount: 10, changeDue: 0 },
+    { amount: 5, changeDue: 5 },
+  ]);
 });
 
 test("an order that costs nothing is open until somebody has settled it", () => {
