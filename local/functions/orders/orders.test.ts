@@ -18,7 +18,7 @@ import { isListed } from "../../../src/services/orders/rules/order-list";
 import { addCharge, changeCharge } from "../../card-reader/charges";
 import { approve } from "../../card-reader/endpoints";
 import { openDatabase } from "../../database/database";
-import { type Database, type Fields, SERVER_TIME } from "../../database/types";
+import { type Database, type Fields, SERVER_TIME, Timestamp } from "../../database/types";
 import type { CallableFunctions, FunctionContext } from "../types";
 import { orderFunctions } from "./index";
 
@@ -350,10 +350,12 @@ test("money for an order that was split or merged meanwhile is on the tickets th
     database.transaction((transaction) => {
       transaction.merge(`branches/MAIN/orders/${id}`, { createdAt: SERVER_TIME, ...fields });
     });
-  await put(orderId, { isSplitParent: true });
+  await put(orderId, { isSplitParent: true, splitInto: ["ord_A", "ord_B"] });
   await put("ord_B", { parentOrderId: orderId, subId: "B", total: 5.2 });
-  await put("ord_A", { parentOrderId: orderId, subId: "A", total: 8, isMergedSource: true });
-  await put("merged", { mergedFrom: ["ord_A", "another"], total: 10 });
+  const into = { isMergedSource: true, mergedIntoOrderId: "merged" };
+  await put("ord_A", { parentOrderId: orderId, subId: "A", total: 8, ...into });
+  // a merged order is as old as the oldest: another guest has owed it for a week
+  await put("merged", { mergedFrom: ["ord_A", "another"], total: 10, createdAt: Timestamp.fromMillis(noon) });
   await put("added", { parentOrderId: orderId, type: "add_after_kitchen", total: 3 });
   const pay = (paymentDetails: PaymentDetails) =>
     call("updateOrderPayment", { orderId: "loc_9c", paymentType: "card", paymentDetails });
@@ -373,7 +375,7 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   expect(paid("ord_B")).toEqual([17.07, 5.37, 0]);
 
   // a fee that stood on the order is in what its tickets cost
-  await put("old", { isSplitParent: true, serviceFeeAmount: 1 });
+  await put("old", { isSplitParent: true, splitInto: ["ord_C", "ord_D"], serviceFeeAmount: 1 });
   for (const subId of ["C", "D"]) await put(`ord_${subId}`, { parentOrderId: "old", subId, total: 5 });
   const paymentDetails = { paymentId: "cash_old", applyAmount: 6, amountReceived: 10 };
   // the second is on one of the tickets alone

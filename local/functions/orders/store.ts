@@ -1,12 +1,10 @@
 import { parseMoney } from "../../../src/base/money";
 import { firstText, textOf } from "../../../src/base/text";
-import { DAY, readTime } from "../../../src/base/time";
 import { branchSettingsPath } from "../../../src/services/cloud/rules/branch-settings";
 import type { PaidFigures } from "../../../src/services/orders/rules/money/pay";
 import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
-import { isSubTicket } from "../../../src/services/orders/rules/order-list";
-import { isMergedSource, isRefundTicket, isReplaced } from "../../../src/services/orders/rules/state";
-import { compareLetters } from "../../../src/services/orders/rules/successors";
+import { isReplaced } from "../../../src/services/orders/rules/state";
+import { successorIdsOf } from "../../../src/services/orders/rules/successors";
 import { readTaxRate } from "../../../src/services/orders/rules/totals";
 import {
   readServiceFeesListFromBranchSettings,
@@ -16,10 +14,8 @@ import {
   type Change,
   type Changes,
   type Fields,
-  type Query,
   type Reader,
   SERVER_TIME,
-  Timestamp,
   type Value,
 } from "../../database/types";
 import { isFields } from "../../database/values";
@@ -59,28 +55,18 @@ export function findBills(
   reader: Reader,
   branch: string,
   found: StoredOrder,
-  seen = new Set([found.id]),
+  seen = new Set<string>([found.id]),
 ): StoredOrder[] {
   if (!isReplaced(found.order)) return [found];
-  const collection = `branches/${branch}/orders`;
-  const split: Query["where"] = [["parentOrderId", "==", found.id]];
-  // a merged order is made at the time of the oldest of its sources
-  const since = (readTime(found.order.createdAt) ?? 0) - DAY;
-  const merged: Query["where"] = [
-    ["mergedFrom", "array-contains", found.id],
-    ["createdAt", ">=", Timestamp.fromMillis(since)],
-  ];
-  const next = reader
-    .query({ collection, where: isMergedSource(found.order) ? merged : split })
-    .map(({ path, fields }) => ({ id: idOf(path), path, order: fields as OrderDoc }))
-    .filter(({ id, order }) => !seen.has(id) && !isSubTicket(order) && !isRefundTicket(order))
-    .sort((one, other) => compareLetters(one.order, other.order));
+  const next = successorIdsOf(found.order).flatMap((id): StoredOrder[] => {
+    const path = orderPath(branch, id);
+    const stored = seen.has(id) ? undefined : reader.get(path);
+    return stored ? [{ id: id as CloudOrderId, path, order: stored.fields as OrderDoc }] : [];
+  });
   // outside programs write orders too, and one that leads back to itself must not end the cloud
   for (const { id } of next) seen.add(id);
   return next.length > 0 ? next.flatMap((each) => findBills(reader, branch, each, seen)) : [found];
 }
-
-const idOf = (path: string) => path.slice(path.lastIndexOf("/") + 1) as CloudOrderId;
 
 /**
  * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
