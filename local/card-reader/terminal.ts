@@ -1,7 +1,9 @@
 import { randomBytes } from "node:crypto";
+import { moneyText } from "../../src/base/money";
 import { textOf } from "../../src/base/text";
+import { dueOf } from "../../src/services/payments/rules/due";
 import { branchOf } from "../functions/caller";
-import { findOrder } from "../functions/orders/store";
+import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { type CallableFunction, Refusal } from "../functions/types";
 import { addCharge, answerBefore, keepAnswer, requestOf } from "./charges";
 
@@ -12,7 +14,7 @@ export const createM2ConnectionToken: CallableFunction<"createM2ConnectionToken"
 
 export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = async (data, context) => {
   const branch = branchOf(data, context);
-  const { id: orderId } = findOrder(context.database, branch, data.orderId);
+  const { id: orderId, order } = findOrder(context.database, branch, data.orderId);
   const amountCents = Number(data.amountCents);
   if (!Number.isSafeInteger(amountCents) || amountCents <= 0) {
     throw new Refusal("invalid-argument", "The amount of a card payment is whole cents.");
@@ -23,6 +25,11 @@ export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = 
   const id = await context.database.transaction((transaction) => {
     const before = key && answerBefore(transaction, request);
     if (before) return textOf(before.id);
+    // another till may have taken the money a moment ago
+    const { due } = dueOf(order, "card", readBranchSettings(transaction, branch).serviceFees);
+    if (amountCents > due) {
+      throw new Refusal("failed-precondition", `Card amount cannot exceed remaining due ${moneyText(due)}.`);
+    }
     const charge = addCharge(transaction, { ...place, amountCents, isAtReader: true, at: context.now() });
     if (key) keepAnswer(transaction, request, { id: charge.id });
     return charge.id;
