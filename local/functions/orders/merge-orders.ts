@@ -1,3 +1,4 @@
+import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
 import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
@@ -33,6 +34,11 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     for (const source of sources) refuseUnlessOpen(source, "merged");
     if (!areTaxedAlike(sources, readBranchSettings(transaction, branch).taxRate)) {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
+    }
+    // a bill has one time, and the kitchen would take back what it makes now, or make at once what is for tonight
+    const begins = sources.map((source) => Math.max(context.now(), startOfCooking(source)));
+    if (new Set(begins).size > 1) {
+      throw new Refusal("failed-precondition", "These orders are for different times, so they stay apart.");
     }
     const orderId = addBill(transaction, branch, makeBill(sources));
     for (const { path } of found.values()) {

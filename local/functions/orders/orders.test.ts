@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { readTime } from "../../../src/base/time";
+import { HOUR, readTime } from "../../../src/base/time";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -19,8 +19,8 @@ import { addCharge, changeCharge } from "../../card-reader/charges";
 import { approve } from "../../card-reader/endpoints";
 import { openDatabase } from "../../database/database";
 import { type Database, type Fields, SERVER_TIME, Timestamp } from "../../database/types";
-import type { CallableFunctions, FunctionContext } from "../types";
-import { orderFunctions } from "./index";
+import { callableFunctions } from "../all";
+import type { FunctionContext } from "../types";
 
 const folder = mkdtempSync(join(tmpdir(), "orders-"));
 let database: Database;
@@ -57,8 +57,6 @@ afterAll(async () => {
 
 const noon = new Date(2026, 0, 18, 12).getTime();
 
-const functions: CallableFunctions = orderFunctions;
-
 async function call<Answer>(name: FunctionName, data: object, now = noon): Promise<Answer> {
   const context: FunctionContext = {
     database,
@@ -66,7 +64,7 @@ async function call<Answer>(name: FunctionName, data: object, now = noon): Promi
     settings: { bootstrapPin: "" },
     now: () => now,
   };
-  return functions[name]!(data as Fields, context) as Promise<Answer>;
+  return callableFunctions[name]!(data as Fields, context) as Promise<Answer>;
 }
 
 const soup = { itemId: "itm_1", name: "Soup", quantity: 2, path: [], price: 0 };
@@ -322,6 +320,9 @@ test("a card pays what the guest was told, and a reader that nobody looks after 
   await approve(cloud, charge.id, 0);
   await setFee(true);
   expect(stored(orderId)).toMatchObject({ total: 13.7, amountPaid: 13.7, paymentStatus: "paid" });
+  // a terminal that has not heard of it yet
+  const again = call("createM2PaymentIntent", { orderId, amountCents: 1370 });
+  await expect(again).rejects.toThrow("cannot exceed remaining due $0.00");
 });
 
 test("what was ordered at a kiosk is cooked once nothing is due any more, however that came", async () => {
@@ -560,6 +561,8 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await expect(merge([orderIds[0]!, orderIds[0]!])).rejects.toThrow("at least 2");
   const exempt = await place(21, "loc_exempt", { taxExempt: true });
   await expect(merge([orderIds[0]!, exempt.orderId])).rejects.toThrow("taxed differently");
+  const tonight = await place(21, "loc_tonight", { scheduledFor: noon + 6 * HOUR });
+  await expect(merge([orderIds[0]!, tonight.orderId])).rejects.toThrow("for different times");
   const merged = await merge(orderIds);
   expect(await merge([...orderIds].reverse())).toEqual(merged);
   for (const known of [orderIds, orderIds.slice(1)]) {
