@@ -411,6 +411,15 @@ test("at midnight the day's orders go, but for what is still to be sent or under
   expect((await open()).begin).toBe(new Date(2026, 0, 26).getTime());
 });
 
+test("an order for the next day is still there after midnight, without the cloud", async () => {
+  const store = await open();
+  store.upsertFromCloudList([copy(1, { scheduledFor: noon + DAY })]);
+  now = new Date(2026, 0, 19, 0, 0, 1).getTime();
+  expect(store.listForRender()).toHaveLength(1);
+  now += DAY;
+  expect(store.listForRender()).toEqual([]);
+});
+
 test("yesterday's money for an order that was merged stays on the board until the cloud has it", async () => {
   const store = await open();
   take(store);

@@ -433,7 +433,22 @@ export class TodayOrdersStore {
     }
   }
 
+  /** What was taken before and is due only now is of today: without the cloud nobody would bring it back. */
+  private takeAlongWhatIsDue(): void {
+    for (const { key, doc } of [...this.book.records.values()]) {
+      if (key.startsWith(this.dayKey) || getOrderScheduledMs(doc) < startOfDay(this.now())) continue;
+      const next = `${this.dayKey}:${orderIdOf(doc)}`;
+      this.book.records.change([key, next], (orders) => {
+        const order = orders.get(key);
+        if (!order || orders.get(next)) return;
+        orders.delete(key);
+        orders.set(next, { ...order, key: next });
+      });
+    }
+  }
+
   private forgetEarlierDays(): number {
+    this.takeAlongWhatIsDue();
     const unsent = unsentWorkByOrder();
     const open = new Set([...this.open].flat());
     // money that waits for an order which was split or merged stands on what took its place

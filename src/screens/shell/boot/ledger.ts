@@ -39,7 +39,7 @@ export class ShellLedger {
   /** How it fares, for technicians. */
   readonly summarize: ReturnType<typeof followHealth>;
   /** Rows are replaced when their order changes. */
-  private readonly followed = new WeakSet<TodayOrderRow>();
+  private followed = new WeakSet<TodayOrderRow>();
   private isSeeding = false;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private isAskedAgain = false;
@@ -68,7 +68,11 @@ export class ShellLedger {
       shadowAcknowledgeWhenUnavailable: shadowAck,
     });
     addEventListener("ps:v2:today-store", async ({ detail }) => {
-      if (detail.event === "day_rollover") await orders.dropEarlierDays().catch(report);
+      if (detail.event === "day_rollover") {
+        await orders.dropEarlierDays().catch(report);
+        // an order of the day before that is due now is opened anew
+        this.followed = new WeakSet();
+      }
       this.seed();
     });
     addEventListener("ps:v2:event-sync", ({ detail }) => {
