@@ -1,3 +1,4 @@
+import { dayKey, startOfDay } from "../../src/base/time";
 import type { OrderDoc } from "../../src/services/orders/rules/order-document";
 import type { Till } from "./browser/device";
 import type { TakenPayment } from "./screens/counter";
@@ -6,6 +7,8 @@ import type { TakenPayment } from "./screens/counter";
 export interface BookedOrder {
   id: string;
   taken: Deed;
+  /** When the guest comes, if not at once. */
+  dueAt?: number | undefined;
   lines: BookedLine[];
   edits: BookedEdit[];
   payments: BookedPayment[];
@@ -57,6 +60,13 @@ export interface BookedEdit {
   taken: Deed;
   /** By which the queue names it. */
   key?: string | undefined;
+  /** Units that were taken back from the kitchen, of those that the order had by then. Perhaps it never heard of it. */
+  cancelled?: number;
+}
+
+/** Whether every till has it today. */
+export function isOfToday({ taken, dueAt = 0 }: BookedOrder, now: number): boolean {
+  return dayKey(taken.at) === dayKey(now) || dueAt >= startOfDay(now);
 }
 
 /** How many units of a line there may be: tills that change it at once do not know of each other. */
@@ -77,8 +87,15 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
       { ...line, quantities: new Set([line.quantity]), onCopies: [], changed: order.taken },
     ]),
   );
-  order.edits.forEach(({ line, before, taken, key }, place) => {
-    const quantities = new Set(lines.get(line.lineId)?.quantities);
+  order.edits.forEach(({ line, before, taken, key, cancelled }, place) => {
+    const known = lines.get(line.lineId);
+    const quantities = new Set(known?.quantities);
+    if (known && cancelled) {
+      // another till's change may arrive before it or after it
+      for (const count of [...quantities, before!]) quantities.add(Math.max(0, count - cancelled));
+      lines.set(line.lineId, { ...known, quantities });
+      return;
+    }
     const isDisputed = before !== undefined && (quantities.size > 1 || !quantities.has(before));
     const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)];
     const onCopies = earlier.filter(({ lineId }) => isDisputed && lineId === line.lineId);

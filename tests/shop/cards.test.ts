@@ -20,6 +20,7 @@ const STEPS: Step[] = [
   staff.takeOrder,
   ...Array<Step>(5).fill(payByCard),
   ...Array<Step>(6).fill(holdCard),
+  addDish,
   goBack,
   payInCash,
   failures.loseNetwork,
@@ -54,8 +55,8 @@ test.each(seeds(30, [630, 1256, 41352, 43606]))(
     }
     for (const { clientOrderId, payments = [], total = 0, paymentStatus } of orders) {
       const paid = payments.reduce((sum, { amount = 0 }) => sum + toCents(amount), 0);
-      const isRight =
-        paid === 0 ? paymentStatus !== "paid" : paid === toCents(total) && paymentStatus === "paid";
+      // what was added after a card had paid is still due
+      const isRight = paid < toCents(total) ? paymentStatus !== "paid" : paid === toCents(total);
       if (!isRight) {
         shop.fault(
           "the cloud",
@@ -66,6 +67,13 @@ test.each(seeds(30, [630, 1256, 41352, 43606]))(
     expect(shop.faults, `${shop.lines.join("\n")}\n`).toEqual([]);
   },
 );
+
+/** The guest wants something more, perhaps while a card is at the reader. */
+function addDish(run: Run, device: Device): void {
+  const { till, row } = pickUnpaid(run, device) ?? {};
+  const order = run.book.find(({ id }) => id === row?.clientOrderId);
+  if (till && row && order) staff.editLine(run, till, { row, order });
+}
 
 /** The whole of what the till shows as due. */
 async function payByCard(run: Run, device: Device): Promise<void> {

@@ -34,6 +34,9 @@ type Step = (run: Run, device: Device) => void | Promise<void>;
 const STEPS: [weight: number, step: Step][] = [
   [6, staff.takeOrder],
   [3, staff.editOrder],
+  [2, staff.editTogether],
+  [2, staff.cancelUnits],
+  [1, staff.clearTime],
   [6, staff.pay],
   [1, staff.voidOrder],
   [1, bills.discountOrder],
@@ -52,6 +55,8 @@ const STEPS: [weight: number, step: Step][] = [
   [1, failures.openAnother],
   [1, failures.freezeOne],
   [1, failures.fillStorage],
+  [1, failures.setClock],
+  [1, failures.delayJournal],
   [1, failures.troublePrinter],
   [1, failures.troubleKitchen],
 ];

@@ -9,6 +9,8 @@ import type { Later } from "./window";
  */
 export class DeviceDatabases {
   isFull = false;
+  /** How long the journal of unsent work takes to open. */
+  journalTakes = 0;
   private readonly databases = new Map<string, Database>();
   readonly past: Past;
 
@@ -32,7 +34,8 @@ export class DeviceDatabases {
           transaction: (_store: string, _mode?: string, options: IDBTransactionOptions = {}) =>
             new Transaction(database, later, this, options.durability === "strict"),
         }));
-        later(this.pause(), () => request.answer(isNew));
+        const takes = name === "unsent" ? this.journalTakes : 0;
+        later(takes + this.pause(), () => request.answer(isNew));
         return request;
       },
     };

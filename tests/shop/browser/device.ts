@@ -48,7 +48,6 @@ export interface EditorPage extends Page {
 
 export interface DeviceOptions {
   name: string;
-  /** By how many milliseconds its own clock is fast. */
   clockError: number;
   clock: Clock;
   random: Random;
@@ -84,14 +83,17 @@ export class Device {
   roomSince = 0;
   private fullSince = 0;
   private closedAt = Number.POSITIVE_INFINITY;
+  /** By how many milliseconds its own clock is fast. */
+  clockError: number;
   /** By their names. Some of what they said may have arrived all the same. */
   readonly refusedEdits = new Set<string>();
   /** From when to when a till that is gone did what it may have neither stored nor told. */
   readonly forgotten: { from: number; to: number }[] = [];
 
   constructor(private readonly options: DeviceOptions) {
-    const { name, clock, cloud, random, story } = options;
+    const { name, clock, cloud, random, story, clockError } = options;
     this.name = name;
+    this.clockError = clockError;
     this.line = new Line(cloud, clock, random, (what) => story.tell(name, what));
     this.storage = new DeviceStorage(clock.now);
     this.databases = new DeviceDatabases(clock.now, () => random.whole(0, 3));
@@ -106,7 +108,7 @@ export class Device {
   }
 
   /** By its own clock. */
-  readonly now = () => this.options.clock.now() + this.options.clockError;
+  readonly now = () => this.options.clock.now() + this.clockError;
 
   openTill(): void {
     const { programs } = this.options;
@@ -161,7 +163,8 @@ export class Device {
   private pageOf(...windows: BrowserWindow[]): Page {
     return {
       device: this,
-      openedAt: this.options.clock.now(),
+      // its orders are read after the journal
+      openedAt: this.options.clock.now() + Math.min(this.databases.journalTakes, 10 * SECOND),
       openedFull: this.roomSince === Number.POSITIVE_INFINITY,
       frozenUntil: 0,
       windows,

@@ -1,13 +1,13 @@
 import type { Random } from "../../../local/demo/random";
 
-/** Time and chance as a program finds them, so that the same seed gives the same run. */
-export function turnedGlobals(now: () => number, random: Random) {
+/** Time and chance as a program finds them, so that the same seed gives the same run. Nobody can set the `steady` clock. */
+export function turnedGlobals(now: () => number, random: Random, steady = now) {
   return {
     Date: new Proxy(Date, {
       construct: (real, given) => Reflect.construct(real, given.length > 0 ? given : [now()]),
       get: (real, name) => (name === "now" ? now : Reflect.get(real, name)),
     }),
-    performance: { now },
+    performance: { now: steady },
     Math: Object.create(Math, { random: { value: random.next } }) as Math,
     crypto: {
       getRandomValues(bytes: Uint8Array) {

@@ -85,7 +85,7 @@ export function openWindow(
 
   return {
     globals: {
-      ...turnedGlobals(now, random),
+      ...turnedGlobals(now, random, clock.now),
       ...timersOf(later),
       addEventListener(type: string, listener: (event: WindowEvent) => void) {
         listeners.set(type, (listeners.get(type) ?? new Set()).add(listener));

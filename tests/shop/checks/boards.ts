@@ -5,6 +5,7 @@ import {
   type BookedOrder,
   type BookedPayment,
   type Deed,
+  isOfToday,
   mustBeVoid,
   possibleLines,
   sumOf,
@@ -64,8 +65,7 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
       isKnown(shop, till, payment.taken, isUnsent(payment)) ||
       hasArrived(shop, till, arrivalOf(shop, payment, doc)),
   );
-  const isOpen =
-    dayKey(order.taken.at) === dayKey(shop.clock.now()) || [order, ...order.payments].some(isUnsent);
+  const isOpen = isOfToday(order, shop.clock.now()) || [order, ...order.payments].some(isUnsent);
   // after midnight only those of its tickets stay that are unsent
   if (order.isSplit && dayKey(order.taken.at) !== dayKey(shop.clock.now())) return;
   // the cloud alone has an order that was sent right before a power cut, and its payments may wait here

@@ -1,8 +1,8 @@
 import { moneyText } from "../../../src/base/money";
-import { dayKey } from "../../../src/base/time";
 import {
   type BookedOrder,
   type Discounted,
+  isOfToday,
   mustBeVoid,
   type StoredLine,
   sumOf,
@@ -46,7 +46,7 @@ export function checkEnd({ shop, book }: Run): void {
     open.map((order) => ({ order, items: docOf(order)?.items ?? [] })),
   );
 
-  const isToday = ({ taken }: BookedOrder) => dayKey(taken.at) === dayKey(shop.clock.now());
+  const isToday = (order: BookedOrder) => isOfToday(order, shop.clock.now());
   const earlier = orders.filter((order) => !isToday(order)).map(({ id }) => id);
   for (const till of tillsOf(shop)) {
     const { name } = till.device;

@@ -1,4 +1,5 @@
 import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
+import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import { unitsOf } from "../book";
@@ -28,7 +29,10 @@ export function checkKitchen({ shop }: Run): void {
     .find({ collection: `branches/${BRANCH}/printJobs` })
     .map(({ path, fields }) => toTicket(path, fields as unknown as PrintJob));
   checkPapers(shop, tickets);
-  const orders = ordersInCloud(shop).filter((order) => !isReplaced(order) && !order.noshow);
+  const orders = ordersInCloud(shop)
+    .filter((order) => !isReplaced(order) && !order.noshow)
+    // it is asked for later
+    .filter((order) => startOfCooking(order) <= shop.clock.now());
   for (const station of STATIONS) {
     const units = new Map<string, number>();
     const add = (items: readonly OrderItem[] = [], sign = 1) => {

@@ -26,13 +26,16 @@ export const tillsOf = ({ devices }: Shop): Till[] => devices.flatMap(({ tills }
 
 /** Without the sources of splits and merges, which no tab shows. */
 export const boardOf = ({ shell }: Till): TodayOrderRow[] =>
-  (shell.findOrders()?.listForRender() ?? []).filter((order) => !isReplaced(order));
+  (shell.findOrders()?.listForRender() ?? []).filter((order) => isBill(order) && !isReplaced(order));
+
+/** What is taken back from the kitchen has a ticket of its own. */
+const isBill = ({ type }: OrderDoc) => type !== "cancel_after_kitchen";
 
 export function ordersInCloud({ cloud }: Shop): OrderDoc[] {
   const stored = cloud.find({ collection: `branches/${BRANCH}/orders` });
-  return stored.map(
-    ({ path, fields }) => ({ ...fields, id: path.slice(path.lastIndexOf("/") + 1) }) as OrderDoc,
-  );
+  return stored
+    .map(({ path, fields }) => ({ ...fields, id: path.slice(path.lastIndexOf("/") + 1) }) as OrderDoc)
+    .filter(isBill);
 }
 
 /**

@@ -88,6 +88,8 @@ export class Line {
   private readonly live = new Set<LiveQuery>();
   /** What the kit keeps on the device of each query's last result. */
   private readonly copies = new Map<string, Found[]>();
+  /** Of each document, by its path: no query shows an older one than another has shown. */
+  private readonly newest = new Map<string, Found>();
   private readonly outbox: KitOutbox;
 
   constructor(
@@ -237,8 +239,15 @@ export class Line {
     });
   }
 
-  private show(query: LiveQuery, found: Found[], fromCache: boolean): void {
+  private show(query: LiveQuery, brought: Found[], fromCache: boolean): void {
     if (!this.live.has(query)) return;
+    const found = brought.map((document) => {
+      const path = `${query.find.collection}/${document.id}`;
+      const known = this.newest.get(path);
+      if (known && known.version > document.version) return known;
+      this.newest.set(path, document);
+      return document;
+    });
     const before = new Map(query.shown?.found.map((document) => [document.id, document]));
     const changes: LiveNews["changes"] = found
       .filter(({ id, version }) => before.get(id)?.version !== version)

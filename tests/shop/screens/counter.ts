@@ -1,5 +1,5 @@
 import { currentTime } from "../../../src/base/clock";
-import { SECOND } from "../../../src/base/time";
+import { dayKey, SECOND } from "../../../src/base/time";
 import { type Figures, reportOn } from "../../../src/screens/reports/figures/summary";
 import { readRun } from "../../../src/screens/reports/run";
 import { getCloud } from "../../../src/services/cloud/client";
@@ -12,6 +12,7 @@ import { firstPicks, tapCard } from "../../../src/services/menu/rules/quick/quic
 import { newLine } from "../../../src/services/menu/rules/quick/quick-line";
 import { indexQuickMenu } from "../../../src/services/menu/rules/quick/quick-tree";
 import { queueEdit } from "../../../src/services/orders/edits/send-edit";
+import { createCancelAfterKitchenTicket } from "../../../src/services/orders/edits/tickets";
 import { handOver } from "../../../src/services/orders/hand-over";
 import { readResolvedOrder } from "../../../src/services/orders/resolves";
 import { WALK_IN } from "../../../src/services/orders/rules/customer-info";
@@ -21,7 +22,7 @@ import { toOrderItem } from "../../../src/services/orders/rules/items/written-li
 import { payOrder as book } from "../../../src/services/orders/rules/money/pay";
 import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { ClientOrderId, OrderItem, Tender } from "../../../src/services/orders/rules/order-document";
-import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/order-row";
+import { type OrderRow, orderDayOf, orderIdOf } from "../../../src/services/orders/rules/order-row";
 import { namesOf } from "../../../src/services/orders/rules/today/today-order";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../src/services/orders/rules/totals";
 import { listDeadLetters, listTasks, QUEUES, readTask } from "../../../src/services/outbox/tasks";
@@ -65,9 +66,17 @@ export function tapDish(id: string): OrderItem | undefined {
 }
 
 /** Fails with a message for the cashier; then there is no order. */
-export function takeOrder(key: string, items: OrderItem[], way: "checkout" | "kitchen" = "checkout"): void {
+export function takeOrder(
+  key: string,
+  items: OrderItem[],
+  way: "checkout" | "kitchen" = "checkout",
+  readyAt?: number,
+): void {
   const lines = readLines(items).map(({ stored, ...line }) => line);
-  const { order } = handOver({ key, lines, note: "", customer: WALK_IN, terms, viewId: "main" }, way);
+  const { order } = handOver(
+    { key, lines, note: "", customer: WALK_IN, terms, readyAt, viewId: "main" },
+    way,
+  );
   tell.order(order);
 }
 
@@ -85,15 +94,35 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
     each.lineId !== line.lineId ? each : quantity > 0 ? { ...each, quantity } : { ...each, voided: true },
   );
   const items = lines.map(toOrderItem);
-  const orderId = orderIdOf(order) as ClientOrderId;
-  const cloudOrderId = readResolvedOrder(orderId)?.orderId;
-  const reference = { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
+  const reference = referenceOf(order);
   const said = { editedReason: "items_updated", editedSource: "m2_edit", seenEdits: order.savedEdits };
   const { idempotencyKey } = queueEdit({ ...reference, items, startItems, ...said });
   const discount = { type: order.discountType, value: order.discountValue ?? 0 };
   const totals = storedTotals(calculateCartTotalsFromCart(lines, { ...terms, discount }));
   tell.edit({ ...reference, items, startItems, idempotencyKey, ...totals });
   return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
+}
+
+function referenceOf(order: OrderRow) {
+  const orderId = orderIdOf(order) as ClientOrderId;
+  const cloudOrderId = readResolvedOrder(orderId)?.orderId;
+  return { orderId, clientOrderId: order.clientOrderId!, ...(cloudOrderId && { cloudOrderId }) };
+}
+
+/** An order of an earlier day is for now: without a time it would belong to that day. */
+export function clearTime(order: OrderRow): void {
+  const items = collectItemsFromTicket(order);
+  const scheduledFor = orderDayOf(order) === dayKey(currentTime()) ? null : currentTime();
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", seenEdits: order.savedEdits };
+  const reference = referenceOf(order);
+  const { idempotencyKey } = queueEdit({ ...reference, items, startItems: items, scheduledFor, ...said });
+  tell.edit({ ...reference, scheduledFor, idempotencyKey });
+}
+
+/** Fails when the order has none of them any more, and without the cloud. */
+export function cancelUnits(order: OrderRow, lineId: string, count: number): Promise<void> {
+  const line = order.items?.find((item) => item.lineId === lineId);
+  return createCancelAfterKitchenTicket(order, line!, count, { reason: "other" });
 }
 
 export interface TakenPayment {

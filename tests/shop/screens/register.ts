@@ -15,12 +15,21 @@ export { settledOrderId } from "../../../src/services/orders/edits/settled";
 export { recordPayout } from "../../../src/services/payments/payouts";
 export * from "./counter";
 
+const editedOf = ({ items, subtotal, tax, total }: Parameters<typeof tell.edit>[0]) => ({
+  items,
+  subtotal,
+  tax,
+  total,
+});
+
 followTroubles();
 tell.order = (order) => getOrdersStore()?.upsertLocalOrder(order);
-tell.edit = ({ orderId = "", items, startItems, idempotencyKey, subtotal, tax, total }) =>
+tell.edit = ({ orderId = "", startItems, idempotencyKey, scheduledFor, ...edit }) =>
   getOrdersStore()?.applyLocalEdit({
     orderId,
-    patch: { items, subtotal, tax, total } as Partial<OrderDoc>,
+    patch: (scheduledFor === undefined
+      ? editedOf(edit)
+      : { scheduledFor: scheduledFor ?? 0 }) as Partial<OrderDoc>,
     startItems: startItems as OrderDoc["items"],
     idempotencyKey,
   });

@@ -103,6 +103,23 @@ export function fillStorage(run: Run, device: Device): void {
   });
 }
 
+/** Somebody sees that the time is wrong. */
+export function setClock({ shop }: Run, device: Device): void {
+  const isOpening = device.tills.some(({ openedAt }) => shop.clock.now() < openedAt + SECOND);
+  if (device.clockError === 0 || isOpening) return;
+  shop.tell(device.name, "gets the right time");
+  device.clockError = 0;
+}
+
+/** As on a disk that is at work with something else. */
+export function delayJournal(run: Run, device: Device): void {
+  device.databases.journalTakes = run.random.whole(0, 20 * SECOND);
+  run.shop.tell(device.name, `has a journal that opens after ${device.databases.journalTakes} ms`);
+  after(run, 3 * MINUTE, () => {
+    device.databases.journalTakes = 0;
+  });
+}
+
 /** Papers that do not come out, and some of which the counter does not hear that they did. */
 export function troublePrinter(run: Run, device: Device): void {
   device.printing.trouble = run.random.pick([0.3, 1]);

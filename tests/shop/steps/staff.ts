@@ -1,9 +1,13 @@
 import { moneyText, toCents } from "../../../src/base/money";
 import { messageOf } from "../../../src/base/text";
-import { SECOND } from "../../../src/base/time";
-import { readLines } from "../../../src/services/orders/rules/items/line";
+import { DAY, SECOND, startOfDay } from "../../../src/base/time";
+import { isOnTab } from "../../../src/screens/shell/board/tabs";
+import { type BoardTab, TABS } from "../../../src/screens/shell/board/view";
+import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
+import { getOrderScheduledMs } from "../../../src/services/orders/rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import type { TodayOrderRow } from "../../../src/services/orders/today";
 import { type BookedLine, type BookedOrder, possibleLines, totalCentsOf } from "../book";
 import type { Device, Till } from "../browser/device";
 import { boardOf, nameOf, ordersInCloud } from "../checks/words";
@@ -20,11 +24,13 @@ export function takeOrder(run: Run, device: Device): void {
   if (lines.length === 0) return;
   const id = `loc_${++run.lastNumber}`;
   const way = run.random.pick(["checkout", "kitchen"] as const);
+  // at noon of the next day
+  const dueAt = run.random.chance(0.1) ? startOfDay(run.shop.clock.now()) + 1.5 * DAY : undefined;
   finish(run, till, `has ${textOf(lines)} in the cart`, () =>
-    attempt(run, till, `takes ${id}: ${textOf(lines)}`, () => {
-      till.counter.takeOrder(id, lines.map(toItem), way);
+    attempt(run, till, `takes ${id}: ${textOf(lines)}${dueAt ? ", for tomorrow" : ""}`, () => {
+      till.counter.takeOrder(id, lines.map(toItem), way, dueAt);
       const taken = { at: run.shop.clock.now(), till };
-      run.book.push({ id, taken, lines, edits: [], payments: [], discounts: [] });
+      run.book.push({ id, taken, dueAt, lines, edits: [], payments: [], discounts: [] });
     }),
   );
 }
@@ -47,16 +53,42 @@ function finish(run: Run, till: Till, begun: string, work: () => void): void {
 
 /** Changes a line, or adds one; once money was taken, the lines there are stay. */
 export function editOrder(run: Run, device: Device): void {
-  const { random, shop } = run;
   const till = pickTill(run, device);
   const [row, order] = pickOrder(run, till);
+  const isNew = run.random.chance(0.4);
+  if (till && row && order)
+    editLine(run, till, { row, order, line: isNew ? undefined : run.random.pick(ownLines(row)) });
+}
+
+/** Two people change one line, each as his own till shows it. */
+export function editTogether(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  const [row, order] = pickOrder(run, till);
+  const lineId = run.random.pick(ownLines(row))?.lineId;
+  if (!till || !row || !order || !lineId) return;
+  for (const other of run.shop.devices) {
+    const place = other === device ? till : pickTill(run, other);
+    const shown = place && boardOf(place).find(({ clientOrderId }) => clientOrderId === row.clientOrderId);
+    const line = ownLines(shown).find((each) => each.lineId === lineId);
+    if (shown && line) editLine(run, place, { row: shown, order, line });
+  }
+}
+
+const ownLines = (row: TodayOrderRow | undefined) => readLines(row?.items).filter(({ voided }) => !voided);
+
+/** Without a line, something new comes on the order. */
+export function editLine(
+  run: Run,
+  till: Till,
+  { row, order, line: chosen }: { row: TodayOrderRow; order: BookedOrder; line?: OrderLine | undefined },
+): void {
+  const { random, shop } = run;
   // tickets of an order are not what the book knows
-  if (!till || !row || !order || row.clientOrderId !== order.id || order.isVoidAsked) return;
-  const own = readLines(row.items).filter(({ voided }) => !voided);
-  const chosen = isOrderPaymentLockedForEdit(row) || random.chance(0.4) ? undefined : random.pick(own);
-  const known = chosen && possibleLines(order).find(({ lineId }) => lineId === chosen.lineId);
+  if (row.clientOrderId !== order.id || order.isVoidAsked) return;
+  const isFixed = isOrderPaymentLockedForEdit(row);
+  const known = isFixed ? undefined : possibleLines(order).find(({ lineId }) => lineId === chosen?.lineId);
   const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run, till);
-  if (!line || (line.quantity === 0 && own.length === 1)) return;
+  if (!line || (line.quantity === 0 && ownLines(row).length === 1)) return;
   const before = known && chosen?.quantity;
   const what = `${before ?? "no"} ${line.itemId} to ${line.quantity} (${line.lineId})`;
   finish(run, till, `opens ${order.id}`, () =>
@@ -65,6 +97,41 @@ export function editOrder(run: Run, device: Device): void {
       order.edits.push({ line, before, key, taken: { at: shop.clock.now(), till } });
     }),
   );
+}
+
+/** Units that the kitchen has: the register takes them back by a ticket of their own. */
+export function cancelUnits(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  const [row, order] = pickOrder(run, till);
+  if (!till?.isRegister || !row || !order || row.clientOrderId !== order.id || order.isVoidAsked) return;
+  const line = run.random.pick(ownLines(row));
+  const known = possibleLines(order).find(({ lineId }) => lineId === line?.lineId);
+  if (!line || !known || isOrderPaymentLockedForEdit(row) || ownLines(row).length === 1) return;
+  const cancelled = run.random.whole(1, line.quantity);
+  attempt(run, till, `cancels ${cancelled} ${known.itemId} of ${order.id} (${known.lineId})`, async () => {
+    if (!(await till.shell.settledOrderId(row))) throw new Error("It is still on its way to the cloud.");
+    order.edits.push({
+      line: { ...known, quantity: line.quantity - cancelled },
+      before: line.quantity,
+      cancelled,
+      taken: { at: run.shop.clock.now(), till },
+    });
+    await till.counter.cancelUnits(row, line.lineId, cancelled);
+  });
+}
+
+/** The guest comes early: the order has no time any more. */
+export function clearTime(run: Run, device: Device): void {
+  const till = pickTill(run, device);
+  const now = run.shop.clock.now();
+  const later = till && boardOf(till).filter((row) => getOrderScheduledMs(row) > now);
+  const row = later && run.random.pick(later);
+  const order = run.book.find(({ id }) => id === row?.clientOrderId);
+  if (!till || !row || !order || order.isVoidAsked) return;
+  attempt(run, till, `serves ${order.id} at once`, () => {
+    till.counter.clearTime(row);
+    order.dueAt = now;
+  });
 }
 
 /** Asks for what the till shows as due, or for a part of it. */
@@ -127,7 +194,9 @@ export function pickTill({ random, lastTaps, shop }: Run, device: Device): Till 
 
 /** One from the till's board, as it stands there and in the book. */
 export function pickOrder({ random, book, shop }: Run, till: Till | undefined) {
-  const row = till && random.pick(boardOf(till));
+  const tabs = Object.keys(TABS) as BoardTab[];
+  const isShown = (row: TodayOrderRow) => tabs.some((tab) => isOnTab(row, { tab }, shop.clock.now()));
+  const row = till && random.pick(boardOf(till).filter(isShown));
   const name = row && nameOf(row, ordersInCloud(shop));
   return [row, book.find(({ id }) => id === name)] as const;
 }
