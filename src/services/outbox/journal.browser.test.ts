@@ -85,6 +85,25 @@ test("a device that is full after a power cut has its order back as soon as ther
   expect([listTasks(queue).length, isTold]).toEqual([1, true]);
 });
 
+test("what a power cut took comes back also when the journal opens only after the start", async () => {
+  take("soup");
+  await noted();
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementationOnce(() => {
+    throw new Error("busy");
+  });
+  await expect(recoverUnsentWork()).rejects.toThrow("busy");
+  // by then the next orders are as many changes as were forgotten
+  for (const id of ["tea", "cake"])
+    enqueue(queue, { id, type: "placeOrder", payload: { clientOrderId: id, cartItems: [{ name: id }] } });
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  vi.useRealTimers();
+  const names = () => listTasks(queue).map(({ id }) => id);
+  await expect.poll(() => names().sort()).toEqual(["cake", "order", "tea"]);
+});
+
 test("an order reaches the disk while the page is still busy with what comes next", async () => {
   openJournal();
   await notedAt("");

@@ -1,3 +1,4 @@
+import { readNumber } from "../../base/money";
 import { openRecords, type Records } from "../../base/records";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, readText, remove, writeJson } from "../../base/store";
@@ -33,6 +34,8 @@ interface Changes {
   last: number;
   /** What the latest of them were about: a window that is closed at once has no time for its notes. */
   keys: string[];
+  /** The last one before a start that could not take back from the journal all that it had after it. */
+  unread?: number | undefined;
 }
 const MOST_KEYS = 20;
 const RETRY_AFTER = 5 * SECOND;
@@ -43,7 +46,7 @@ export const recovered = new Promise<void>((resolve) => {
   tellRecovered = resolve;
 });
 
-/** Work came back only after the start, as the device had no room for it before. */
+/** Work came back only after the start: before, the device had no room for it, or its journal did not open. */
 export const workFoundLate = createSignal();
 
 let journal: Promise<Records> | undefined;
@@ -73,9 +76,13 @@ export function openJournal(): void {
 }
 
 function decodeChanges(value: unknown): Changes {
-  const { last, keys } = recordOf(value);
+  const { last, keys, unread } = recordOf(value);
   // an older version kept the number alone
-  return { last: Number(last ?? value) || 0, keys: Array.isArray(keys) ? keys : [] };
+  return {
+    last: Number(last ?? value) || 0,
+    keys: Array.isArray(keys) ? keys : [],
+    unread: readNumber(unread),
+  };
 }
 
 const readChanges = () => readJson(CHANGES, decodeChanges) ?? decodeChanges(undefined);
@@ -100,10 +107,12 @@ export function noteNew(key: string): void {
   });
 }
 
+const writeChanges = (changes: Changes) => writeJson(CHANGES, changes);
+
 function countChange(key: string): number {
-  const { last, keys } = readChanges();
+  const { last, keys, unread } = readChanges();
   const others = keys.filter((other) => other !== key);
-  const store = (latest: string[]) => writeJson(CHANGES, { last: last + 1, keys: latest } satisfies Changes);
+  const store = (latest: string[]) => writeChanges({ last: last + 1, keys: latest, unread });
   // on a full device the number counts more
   if (store([key, ...others].slice(0, MOST_KEYS)) !== "stored") store([]);
   return last + 1;
@@ -147,19 +156,39 @@ async function writeNotes(): Promise<void> {
  * it had sent does not go out again.
  */
 export async function recoverUnsentWork(): Promise<void> {
-  await recover().finally(tellRecovered);
+  const { last, unread = last } = readChanges();
+  try {
+    await recover();
+  } catch (error) {
+    writeChanges({ ...readChanges(), unread });
+    recoverLater();
+    throw error;
+  } finally {
+    tellRecovered();
+  }
+}
+
+async function recoverLater(): Promise<void> {
+  for (let isRead = false; !isRead; ) {
+    await delay(RETRY_AFTER);
+    isRead = await recover().then(
+      () => true,
+      () => false,
+    );
+  }
+  workFoundLate.emit();
 }
 
 async function recover(): Promise<void> {
   const records = await open();
   const notes = (await records.read("")) as Map<string, Note>;
-  const { last, keys } = readChanges();
-  const forgotten = [...notes].filter(([, { change }]) => change > last);
+  const { last, keys, unread } = readChanges();
+  // what was changed since this start is newer than its note
+  const forgotten = [...notes].filter(([key, { change }]) => change > (unread ?? last) && !waiting.has(key));
   const left = new Map(forgotten.filter(([key, { text, sent }]) => !restore(key, text ?? sent)));
-  // else the next start finds the rest again
-  if (forgotten.length > 0 && left.size === 0) {
-    writeJson(CHANGES, { last: Math.max(...forgotten.map(([, { change }]) => change)), keys });
-  }
+  const newest = Math.max(last, ...forgotten.map(([, { change }]) => change));
+  // the next start finds the rest again
+  writeChanges({ last: newest, keys, unread: left.size > 0 ? (unread ?? last) : undefined });
   for (const key of new Set([...notes.keys(), ...readEntries().keys(), ...keys])) {
     if (notes.get(key)?.text !== readText(key) && !left.has(key)) noteChange(key);
   }
@@ -221,5 +250,6 @@ async function restoreLater(left: Map<string, Note>): Promise<void> {
       noteChange(key);
     }
     if (found.length > 0) workFoundLate.emit();
+    if (left.size === 0) writeChanges({ ...readChanges(), unread: undefined });
   }
 }
