@@ -8,7 +8,8 @@ declare const noteTicketTrouble: (jobId: string, sentence: string) => void;
 export function followTroubles(): void {
   addEventListener("zel:outbox", ({ detail: { event, task } }) => {
     if (event === "task_dead_lettered" && task.type === "m2EditSave") {
-      noteRefusedEdit(`${task.payload.idempotencyKey}`);
+      const { idempotencyKey, earlier = [] } = task.payload;
+      for (const key of [idempotencyKey, ...earlier.map((edit) => edit.key)]) noteRefusedEdit(`${key}`);
     }
   });
   ticketTroubles.listen((trouble) => {
