@@ -79,6 +79,17 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   expect(Object.keys(localStorage).filter((key) => key.includes("line_"))).toEqual([]);
 });
 
+test("taps on + count that come before the row is drawn anew", () => {
+  const cart = new Cart("test:quick");
+  cart.set(openLines([dish(1)], "remove"));
+  render(cartRows(cart, {}), document.body);
+  const more = document.querySelector<HTMLElement>("[title='One more']")!;
+  more.click();
+  more.click();
+  expect(cart.lines[0]!.quantity).toBe(4);
+  cart.set([]);
+});
+
 test("each window of a screen has an order of its own", async () => {
   const [one, other] = [new Cart("test:windows"), new Cart("test:windows")];
   for (const [at, cart] of [one, other].entries()) {

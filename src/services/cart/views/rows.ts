@@ -70,7 +70,10 @@ function row(cart: ShownCart, line: CartLine, options: RowOptions, isSelected: b
     });
   const more = tap(() => {
     if (options.onStep) return options.onStep(line, 1);
-    if (options.mayAdd?.(line) !== false) set(replaceLine(cart.lines, { ...line, quantity: quantity + 1 }));
+    // a second tap can come before the row shows the first
+    const now = cart.lines.find((other) => other.lineId === lineId);
+    if (now && options.mayAdd?.(now) !== false)
+      set(replaceLine(cart.lines, { ...now, quantity: now.quantity + 1 }));
   });
   // a note by itself goes with its line, which is all that somebody else is asked for
   const dropNote = options.onStep
