@@ -48,7 +48,8 @@ export function calendar({ day, now, onPick, redraw }: Calendar): TemplateResult
       ${WEEK.map((name) => html`<span>${name}</span>`)}
       ${days.map(
         (date) =>
-          html`<button type="button" class=${look(date)} @click=${() => onPick(date.getTime())}>${date.getDate()}</button>`,
+          // "the 5th" mostly is the next one, and an order for a day that is over would be on no board
+          html`<button type="button" class=${look(date)} ?disabled=${date.getTime() < startOfDay(now)} @click=${() => onPick(date.getTime())}>${date.getDate()}</button>`,
       )}
     </div>
   </div>`;
