@@ -91,7 +91,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...terms,
         ...guest,
         paidAt: paidAtAfter(order, figures),
-        ...begunAfter(order, figures),
+        ...begunAfter(order, figures, data.sendToKitchen === true),
         hasVoids,
         // the tickets of a split order begin where the kitchen has nothing to do
         ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),

@@ -325,7 +325,7 @@ test("a card pays what the guest was told, and a reader that nobody looks after 
   await expect(again).rejects.toThrow("cannot exceed remaining due $0.00");
 });
 
-test("what was ordered at a kiosk is cooked once nothing is due any more, however that came", async () => {
+test("what was ordered at a kiosk is cooked once nothing is due any more, however that came, or the counter says so", async () => {
   const settle = {
     paid: (orderId: string) => call("updateOrderPayment", { orderId, paymentType: "cash" }),
     "given away": (orderId: string) => call("setOrderDiscount", { orderId, type: "percent", value: 100 }),
@@ -333,6 +333,10 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
       const { items } = stored(orderId);
       const terms = { discountType: "percent", discountValue: 100 };
       return call("updateOrderItemsInline", { orderId, items, ...terms });
+    },
+    "sent on by the counter": (orderId: string) => {
+      const { items } = stored(orderId);
+      return call("updateOrderItemsInline", { orderId, items, sendToKitchen: true });
     },
   };
   for (const [how, work] of Object.entries(settle)) {

@@ -70,10 +70,14 @@ export function findBills(
 
 /**
  * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
- * away, or taken off.
+ * away, or taken off. So does one that the counter sends on.
  */
-export function begunAfter({ orderStatus, sentToKitchen }: OrderDoc, { balanceDueCents }: PaidFigures) {
-  if (balanceDueCents > 0 || !orderStatus?.startsWith("AWAITING_")) return {};
+export function begunAfter(
+  { orderStatus, sentToKitchen }: OrderDoc,
+  { balanceDueCents }: PaidFigures,
+  isSentOn = false,
+) {
+  if ((balanceDueCents > 0 && !isSentOn) || !orderStatus?.startsWith("AWAITING_")) return {};
   const kitchen = { sentToKitchen: true, sentToKitchenAt: SERVER_TIME, isVisibleToKitchen: true };
   return { orderStatus: "NEW", ...(!sentToKitchen && kitchen) };
 }

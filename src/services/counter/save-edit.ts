@@ -26,14 +26,16 @@ interface TakenEdit {
   isPaid: boolean;
   /** From whose menu dishes were added. */
   viewId: string;
+  /** It has waited for its money, and is to be cooked all the same. */
+  sendToKitchen?: boolean;
 }
 
 /** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
-export function isUnchanged({ startItems, items, details, isPaid }: TakenEdit): boolean {
+export function isUnchanged({ startItems, items, details, isPaid, sendToKitchen }: TakenEdit): boolean {
   const { taxExempt, discountType, discountValue } = details;
   const terms = isPaid ? [] : [taxExempt, discountType, discountValue];
   const saysMore = isOfGuest(details) || terms.some((term) => term !== undefined);
-  return haveSameLines(startItems, items) && !saysMore;
+  return haveSameLines(startItems, items) && !saysMore && !sendToKitchen;
 }
 
 /** Who comes, and when, can be put right on a paid order, too. */
@@ -65,6 +67,7 @@ export function describeEdit({ order, startItems, details, isPaid, viewId, ...ed
     editedSource: "m2_edit",
     disableKitchenConsistency: true,
     ...(isPaid && { paidOrderEditMode: "add_only" }),
+    ...(edit.sendToKitchen && { sendToKitchen: true }),
   };
 }
 

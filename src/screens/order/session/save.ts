@@ -32,7 +32,10 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     // the guest has come early; without a time the order would belong to the day on which it was taken
     details.scheduledFor = currentTime();
   }
-  const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId };
+  // from a kiosk, for a guest who pays later
+  const isHeldBack = !order.sentToKitchen && order.orderStatus?.startsWith("AWAITING_") === true;
+  const sendToKitchen = way === "kitchen" && isHeldBack && !isPaid;
+  const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId, sendToKitchen };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);
     return;

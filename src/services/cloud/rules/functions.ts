@@ -239,6 +239,8 @@ export interface OrderEdit {
   insteadOf?: readonly string[];
   /** When the order that the lines go by was last changed: what came in between would be undone. */
   basedOn?: number;
+  /** One that waits for its money is cooked all the same: its guest pays later. */
+  sendToKitchen?: boolean;
 }
 
 export type EditedOrder = Pick<
