@@ -1,8 +1,15 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { readTypedAmount, readTypedRate } from "../../../base/typed-amount";
+import { UnsentWrite } from "../../../services/cloud/branch";
 import { loadCosts, saveCosts } from "../../../services/expenses/expenses";
-import { type Costs, type Expenses, expensesOf, readCosts } from "../../../services/expenses/rules/costs";
+import {
+  type CostName,
+  type Costs,
+  type Expenses,
+  expensesOf,
+  readCosts,
+} from "../../../services/expenses/rules/costs";
 import { card } from "../../../ui/content/card";
 import { switchBox } from "../../../ui/controls/choices";
 import { numberField } from "../../../ui/controls/field";
@@ -21,6 +28,8 @@ let isNew = false;
 /** As somebody is typing them: "12." is on its way to 12.5. */
 let typed: Record<string, string> = {};
 let waiting: ReturnType<typeof setTimeout> | undefined;
+/** Changed here since the last save. */
+let unsaved = new Set<CostName>();
 
 const SAVED = "Configure once · auto-saves to your branch";
 const SAVE_AFTER = 500;
@@ -31,7 +40,10 @@ export async function readExpenses(branch: string): Promise<void> {
   if (known?.branch !== branch) known = undefined;
   try {
     const costs = await loadCosts(branch);
-    if (waiting === undefined) known = { branch, costs };
+    // somebody was faster, and still types
+    if (waiting !== undefined) return;
+    known = { branch, costs };
+    unsaved = new Set();
     isNew = costs.rentAmount + costs.laborDailyAmount + Math.max(...costs.laborByDayOfWeek) === 0;
     note = SAVED;
     typed = {};
@@ -41,21 +53,34 @@ export async function readExpenses(branch: string): Promise<void> {
   redraw();
 }
 
-function changeCosts(next: Partial<Costs>): void {
+function changeCosts(name: CostName, next: Partial<Costs>): void {
   if (!known) return;
   const { branch } = known;
   const costs = { ...known.costs, ...next };
   known = { branch, costs };
+  unsaved.add(name);
   clearTimeout(waiting);
   const timer = setTimeout(async () => {
+    const names = [...unsaved];
+    unsaved.clear();
+    const say = (text: string) => {
+      note = text;
+      redraw();
+    };
+    const tellFailure = (error: unknown) => {
+      for (const name of names) unsaved.add(name);
+      say(`Not saved: ${messageOf(error)}`);
+    };
     try {
-      await saveCosts(branch, asStored(costs));
-      note = SAVED;
+      await saveCosts(branch, asStored(costs), names);
+      say(SAVED);
     } catch (error) {
-      note = `Not saved: ${messageOf(error)}`;
+      if (error instanceof UnsentWrite) {
+        say(error.message);
+        error.end.then(() => say(SAVED), tellFailure);
+      } else tellFailure(error);
     }
     if (waiting === timer) waiting = undefined;
-    redraw();
   }, SAVE_AFTER);
   waiting = timer;
   redraw();
@@ -124,7 +149,7 @@ const WEEKDAYS = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
 
 function inputs(costs: Costs): TemplateResult {
   const field = (
-    key: string,
+    key: CostName,
     label: string,
     value: number,
     take: (value: number) => Partial<Costs>,
@@ -147,7 +172,7 @@ function inputs(costs: Costs): TemplateResult {
           typed[key] = next;
           const entered = read(next);
           if (entered === undefined) redraw();
-          else changeCosts(take(entered));
+          else changeCosts(key, take(entered));
         },
       })}
     </div>`;
@@ -174,7 +199,7 @@ function inputs(costs: Costs): TemplateResult {
         label: "Per day of week",
         hint: "Use a different amount per day of week",
         checked: costs.laborWeeklyEnabled,
-        onChange: (laborWeeklyEnabled) => changeCosts({ laborWeeklyEnabled }),
+        onChange: (laborWeeklyEnabled) => changeCosts("laborWeeklyEnabled", { laborWeeklyEnabled }),
       })}
     </div>
     ${

@@ -16,6 +16,22 @@ export interface Costs {
   merchantFeePercent: number;
 }
 
+/** Each weekday's wages have a name of their own. */
+export type CostName = Exclude<keyof Costs, "laborByDayOfWeek"> | `laborByDayOfWeek.${number}`;
+
+/** These costs as the document has them. */
+export function partOf(costs: Costs, names: readonly CostName[]): Record<string, unknown> {
+  const { laborByDayOfWeek: wages, ...others } = costs;
+  const named = (fields: object, before = "") =>
+    Object.entries(fields).filter(([name]) => names.some((one) => one === before + name));
+  const days = named(wages, "laborByDayOfWeek.");
+  return {
+    ...Object.fromEntries(named(others)),
+    // an empty record would take all days away
+    ...(days.length > 0 && { laborByDayOfWeek: Object.fromEntries(days) }),
+  };
+}
+
 /** From whatever the branch's document holds; older ones have insurance and utilities apart. */
 export function readCosts(stored: unknown): Costs {
   const fields = recordOf(stored);
