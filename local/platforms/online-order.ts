@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
@@ -19,6 +21,11 @@ import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } fro
 import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
 import { findMade, keyOf, readPlatformOrder } from "./order";
+import { TYPEFACE } from "./shop";
+
+const typefaceFile = createRequire(import.meta.url).resolve(
+  "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2",
+);
 
 type Cloud = Omit<FunctionContext, "caller">;
 
@@ -38,11 +45,17 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
   const isBoundRoot = (call: Call) => call.url.pathname === "/" && isBound(call);
   return {
     name: "online ordering",
-    takes: (call) => /^\/online-order(\.html|\/menu|\/order)?$/.test(call.url.pathname) || isBoundRoot(call),
+    takes: (call) =>
+      /^\/online-order(\.html|\/menu|\/order|\/typeface)?$/.test(call.url.pathname) || isBoundRoot(call),
     // under the name of a menu staff find nothing to sign in to
     isForGuests: isBound,
     async answer(call) {
       const { request, response, url } = call;
+      if (url.pathname === TYPEFACE) {
+        response.writeHead(200, { "content-type": "font/woff2", "cache-control": "public, max-age=604800" });
+        response.end(await readFile(typefaceFile));
+        return;
+      }
       const isOrder = url.pathname === "/online-order/order" && request.method === "POST";
       if (!isOrder && url.pathname !== "/online-order/menu") {
         // the address has the token, which other sites must not hear

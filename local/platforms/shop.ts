@@ -1,6 +1,10 @@
 /** How a guest reads a menu and orders from it, whoever shows it: parts of a page. */
 
-export const SHOP_STYLE = `:root { --ground: #f2f4f7; --surface: #fff; --line: #dde2e9; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #0b5429; }
+/** Where the typeface of the screens is served, as phones have none like it. */
+export const TYPEFACE = "/online-order/typeface";
+
+export const SHOP_STYLE = `@font-face { font-family: "Inter Variable"; font-weight: 100 900; font-display: swap; src: url("${TYPEFACE}") format("woff2"); }
+:root { --ground: #f2f4f7; --surface: #fff; --line: #dde2e9; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #0b5429; }
 * { box-sizing: border-box; margin: 0; }
 body { min-height: 100vh; background: var(--ground); color: var(--ink); font: 400 17px/1.4 "Inter Variable", Inter, system-ui, sans-serif; }
 button, input, select { font: inherit; color: inherit; }
@@ -32,10 +36,12 @@ dialog { width: min(620px, 94vw); max-height: 88vh; margin: auto; padding: 24px;
 dialog::backdrop { background: rgb(21 27 38 / 52%); }
 #said { margin-top: 12px; }
 fieldset { margin: 18px 0; border: 0; padding: 0; }
-legend { font-weight: 650; }
+legend { padding: 0; font-weight: 650; }
 .option { display: grid; grid-template-columns: 1fr auto 76px; gap: 12px; align-items: center; min-height: 48px; border-bottom: 1px solid var(--line); }
 .option input { width: 76px; min-height: 40px; text-align: center; }
-.option input[type=checkbox] { width: 24px; height: 24px; min-height: 0; justify-self: center; }
+.option input[type=checkbox] { width: 24px; height: 24px; min-height: 0; justify-self: end; }
+.option input.one { border: 2px solid var(--quiet); border-radius: 50%; appearance: none; }
+.option input.one:checked { border: 7px solid var(--blue); }
 .acts { display: flex; gap: 8px; }
 .bad { color: var(--red); }
 .good { color: var(--green); font-weight: 650; }
@@ -44,7 +50,7 @@ legend { font-weight: 650; }
 @media (max-width: 900px) {
   .page { grid-template-columns: minmax(0, 1fr); }
   aside { position: static; }
-  #to-order:not([hidden]) { position: sticky; bottom: 12px; display: flex; justify-content: space-between; align-items: center; min-height: 60px; margin: 0 28px 12px; padding: 0 18px; border-radius: 10px; background: var(--blue); color: #fff; font-weight: 650; text-decoration: none; }
+  #to-order:not([hidden], .there) { position: sticky; bottom: 12px; display: flex; justify-content: space-between; align-items: center; min-height: 60px; margin: 0 28px 12px; padding: 0 18px; border-radius: 10px; background: var(--blue); color: #fff; font-weight: 650; text-decoration: none; }
 }
 `;
 
@@ -83,6 +89,9 @@ const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id)
 const groupsOf = ({ modifier_group_ids }) => (modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id)).filter((group) => group.modifier_options.length > 0);
 const rule = ({ min_permitted: least = 0, max_permitted: most }) => least === most ? "Choose " + least : least > 0 ? "Choose " + least + " to " + most : "Up to " + most;
 
+// platforms want a title for each group; one that nobody has given says nothing to guests
+const titleOf = (group) => /^cuztization\\s*\\d*$/i.test(said(group)) ? "" : said(group);
+
 // what a guest has still to choose, or has too much of
 function wrongIn(item, options) {
   const wrong = groupsOf(item).find(({ id, quantity_info: { quantity } }) => {
@@ -90,20 +99,22 @@ function wrongIn(item, options) {
     const sum = counts.reduce((all, count) => all + count, 0);
     return sum < quantity.min_permitted || sum > quantity.max_permitted || counts.length < (quantity.min_permitted_unique ?? 0) || counts.length > (quantity.max_permitted_unique ?? Infinity);
   });
-  return wrong ? said(wrong) + ": " + rule(wrong.quantity_info.quantity).toLowerCase() + "." : "";
+  if (!wrong) return "";
+  const what = rule(wrong.quantity_info.quantity);
+  return (titleOf(wrong) ? titleOf(wrong) + ": " + what.toLowerCase() : what) + ".";
 }
 
 // a new one, or a line of the order that is to be changed
 function openDish(item, line) {
   const groups = groupsOf(item);
   dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
-    "<fieldset><legend>" + escaped(said(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
+    "<fieldset><legend>" + escaped(titleOf(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
       const option = shop.items.get(id);
       const most = option.quantity_info.overrides[0].quantity.max_permitted;
       const count = line?.options[group.id]?.[id] ?? 0;
       const field = 'data-group="' + escaped(group.id) + '" name="' + escaped(id) + '"';
       return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
-        (most > 1 ? '<input type="number" min="0" value="' + count + '" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + field + (count > 0 ? " checked>" : ">")) + "</label>";
+        (most > 1 ? '<input type="number" min="0" value="' + count + '" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + (group.quantity_info.quantity.max_permitted === 1 ? 'class="one" ' : "") + field + (count > 0 ? " checked>" : ">")) + "</label>";
     }).join("") + "</fieldset>").join("") +
     '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button>' + (aside.hidden ? "" : '<button class="main">' + (line ? "Change" : "Add") + "</button>") + "</div></form>";
   dialog.showModal();
@@ -146,6 +157,9 @@ function drawOrder() {
   way.innerHTML = "<span>Your order (" + lines.length + ')</span><span class="money">' + sum + "</span>";
   document.getElementById("order").disabled = lines.length === 0 || wrong.some(Boolean);
 }
+
+// it leads nowhere while the order is in sight
+new IntersectionObserver(([order]) => document.getElementById("to-order").classList.toggle("there", order.isIntersecting)).observe(aside);
 
 // an order whose answer got lost may be at the restaurant all the same. Sent again it keeps its key, and one that was changed since
 // names those before it, so that nobody cooks both
