@@ -38,7 +38,7 @@ export function ordersView(): TemplateResult {
       <h2>Orders</h2>
       <span id="ordersCounter" class="register-count ui-number">${groups.length}</span>
       <span class="register-state" role="status">${groups.length > 0 ? STATES[getOrdersState()] : ""}</span>
-      ${button({ id: "newOrderBtn", label: "New Order", sign: "plus", look: "soft", onTap: startNewOrderFlow })}
+      ${button({ id: "newOrderBtn", label: "New Order", sign: "plus", look: "main", onTap: startNewOrderFlow })}
     </header>
     <ul id="ordersList" class="register-list">
       ${groups.length === 0 ? html`<li class="register-none">${nothingListed()}</li>` : nothing}

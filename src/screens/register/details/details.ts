@@ -65,7 +65,7 @@ export function detailsView(): unknown {
         ${button({ id: "editOrderBtn", label: "Edit Order", sign: "pencil", shape: "stacked", disabled: whyNoEdit(ticket), onTap: () => openEditOrderModal(ticket) })}
         ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", shape: "stacked", onTap: () => void reprintReceipt(ticket) })}
         ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", shape: "stacked", onTap: () => void sendToKitchen(ticket) }) : nothing}
-        ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "main", onTap: () => openPaymentModal(ticket) }) : nothing}
+        ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "pay", onTap: () => openPaymentModal(ticket) }) : nothing}
       </div>
     </footer>`;
 }

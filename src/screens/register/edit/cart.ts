@@ -106,7 +106,7 @@ function dueAfter({ totals }: KioskCart, order: TodayOrderRow | undefined): Cent
 
 function buttons(order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean, hasLines: boolean) {
   const main = (label: string, onTap: () => void) =>
-    button({ id: "payAddonBtn", label, look: "main", busy: isSavingNow(), onTap });
+    button({ id: "payAddonBtn", label, look: "pay", busy: isSavingNow(), onTap });
   const second = (id: string, label: string, onTap: () => void) => button({ id, label, onTap });
   if (!order) {
     if (!hasLines) return nothing;

@@ -56,7 +56,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const ways =
     () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>
     <div class="payment-ways">
-      ${button({ id: "selectCashBtn", label: "💵 Cash", look: "main", large: true, onTap: choose("cash") })}
+      ${button({ id: "selectCashBtn", label: "💵 Cash", look: "pay", large: true, onTap: choose("cash") })}
       ${button({ id: "selectCardBtn", label: "💳 Card (TEST)", large: true, onTap: choose("card") })}
       ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(form) })}
     </div>

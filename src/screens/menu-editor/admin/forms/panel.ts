@@ -250,8 +250,8 @@ function view(panel: Panel): TemplateResult {
         </div>
         <footer>
           <p role="alert" class=${saving ? `card-panel-${saving.end}` : nothing}>${sayingOf(saving)}</p>
-          ${button({ id: "saveCardPanelBtn", label: "Save", look: "main", large: true, busy: isSaving })}
           ${button({ id: "cancelCardPanelBtn", label: "Cancel", large: true, onTap: cancel })}
+          ${button({ id: "saveCardPanelBtn", label: "Save", look: "main", large: true, busy: isSaving })}
         </footer>`,
     )}`;
 }
