@@ -163,6 +163,14 @@ test.each([
   expect(Object.keys(prep)).toHaveLength(to === "Dip" ? 1 : 2);
 });
 
+test("while some menus have its old name, a preparation stays sold out under both", () => {
+  const moved = moveStockMark(settings, { kind: "prep", from: "Fries", to: "Chips", keepsOld: true }, NOW);
+  expect(Object.keys(readStockMarks(withPatch(settings, moved), NOW).prep).sort()).toEqual([
+    "chips",
+    "fries",
+  ]);
+});
+
 test("a renamed dish stays sold out until the same moment, and so does its namesake in another menu", () => {
   const before = { outOfStockByItem: { burger: { id: "Burger", active: true, untilMs: NOW + HOUR } } };
   const moved = moveStockMark(before, { kind: "item", from: "Burger", to: "Big Burger" }, NOW);
