@@ -25,7 +25,9 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     if (!account) throw new AuthRefusal("EMAIL_NOT_FOUND");
     const key = `${account.uid} ${sender}`;
     const { count, last } = attempts.get(key) ?? { count: 0, last: 0 };
-    if (count >= MAX_ATTEMPTS && now() - last < MINUTE) throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
+    // a clock that was set back must not close it until it has caught up
+    if (count >= MAX_ATTEMPTS && Math.abs(now() - last) < MINUTE)
+      throw new AuthRefusal("TOO_MANY_ATTEMPTS_TRY_LATER");
     // counted before the password is looked at, so that many at once do not count as one
     attempts.set(key, { count: count + 1, last: now() });
     if (!(await isPassword(database, account.uid, password))) throw new AuthRefusal("INVALID_PASSWORD");

@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { HOUR } from "../../src/base/time";
 import type { FunctionName } from "../../src/services/cloud/rules/functions";
 import type { SyncOrderOpsResponse } from "../../src/services/ledger/rules/sync";
 import type { PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
@@ -65,6 +66,7 @@ test("devices learn what others did today, and the cloud's own news of their ord
   await sync("till_1", ["ADD_ITEM"]);
   const second = await sync("till_2", ["REMOVE_ITEM"]);
   expect(second.types).toEqual(["ADD_ITEM", "PAY_LATER_MARKED"]);
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() - HOUR);
 
   const pay = (paymentType: string, paymentDetails: object) =>
     call("updateOrderPayment", { orderId, paymentType, paymentDetails });
@@ -85,7 +87,7 @@ test("devices learn what others did today, and the cloud's own news of their ord
   ]);
   expect(third.remoteOps.map(({ opId }) => opId)).toContain("stripe_card_1");
 
-  now += 2 * 60 * 60_000;
+  now += 2 * HOUR;
   expect((await sync("till_3", ["REMOVE_ITEM"])).types).toEqual([]);
 });
 

@@ -18,7 +18,6 @@ import {
   type Database,
   type DocumentChange,
   type Reader,
-  SERVER_TIME,
   Timestamp,
   type Transaction,
 } from "../database/types";
@@ -87,7 +86,9 @@ function faultOf(op: OrderOp, branch: string): string | undefined {
 const opPath = (branch: string, opId: string) => `branches/${branch}/orderOps/${opId}`;
 
 function store(transaction: Transaction, branch: string, stored: Omit<StoredOp, "appliedAt">): void {
-  transaction.set(opPath(branch, stored.op.opId), toChanges({ ...stored, appliedAt: SERVER_TIME }));
+  // devices ask for what came after a mark, and would miss all until a clock that was set back has caught up
+  const appliedAt = transaction.version;
+  transaction.set(opPath(branch, stored.op.opId), toChanges({ ...stored, appliedAt }));
 }
 
 function readOps(

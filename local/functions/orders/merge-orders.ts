@@ -2,6 +2,7 @@ import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-coo
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
 import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
+import { getOrderScheduledMs } from "../../../src/services/orders/rules/order-row";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { addBill, refuseUnlessOpen, replace } from "./bills";
@@ -36,8 +37,10 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
     }
     // a bill has one time, and the kitchen would take back what it makes now, or make at once what is for tonight
-    const begins = sources.map((source) => Math.max(context.now(), startOfCooking(source)));
-    if (new Set(begins).size > 1) {
+    const times = sources.map((source) =>
+      startOfCooking(source) > context.now() ? getOrderScheduledMs(source) : 0,
+    );
+    if (new Set(times).size > 1) {
       throw new Refusal("failed-precondition", "These orders are for different times, so they stay apart.");
     }
     const orderId = addBill(transaction, branch, makeBill(sources));
