@@ -17,6 +17,16 @@ let onDisk: Record<string, string> = {};
 const reachDisk = () => {
   onDisk = { ...localStorage };
 };
+const losePower = () => {
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+};
+const dishes = () => listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
+/** Its changes are counted like those of the queues. */
+async function tapInCart(): Promise<void> {
+  noteChange("cart");
+  await expect.poll(() => notedAt("cart")).toBeDefined();
+}
 /** Each step is one tap, and the journal has it before the next. */
 async function noted(): Promise<void> {
   const records = await openRecords("unsent");
@@ -53,36 +63,48 @@ test.each<[string, (() => void)[], string[]]>([
     step();
     await noted();
   }
-  localStorage.clear();
-  Object.assign(localStorage, onDisk);
-  await recoverUnsentWork();
-  const found = listTasks(queue).map(({ payload }) => payload.cartItems[0]?.name);
-  expect(found).toEqual(left);
+  losePower();
+  const recovery = recoverUnsentWork();
+  await tapInCart();
+  await recovery;
+  expect(dishes()).toEqual(left);
   // it may have been on its way
   expect(patchTask(queue, "order", {})).toBe(left.length > 0 ? "sent" : "missing");
   // else its cart would be sold again
   expect(await notedAt(taskKey(queue, "order"))).toBeDefined();
 });
 
-test("a device that is full after a power cut has its order back as soon as there is room", async () => {
-  take("soup");
-  await noted();
-  localStorage.clear();
-  Object.assign(localStorage, onDisk);
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const room = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+const fullStore = () =>
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");
   });
-  await recoverUnsentWork();
-  room.mockRestore();
-  expect(listTasks(queue)).toEqual([]);
-  let isTold = false;
-  workFoundLate.listen(() => {
-    isTold = true;
+const brokenJournal = () =>
+  vi.spyOn(IDBObjectStore.prototype, "getAllKeys").mockImplementation(() => {
+    throw new Error("The disk does not answer");
   });
+
+test.each<[string, () => { mockRestore(): void }, () => void, string[]]>([
+  ["a full device has its order back", fullStore, () => {}, ["soup"]],
+  ["a journal that could not be read gives the order back", brokenJournal, () => {}, ["soup"]],
+  ["what was changed meanwhile holds", fullStore, () => take("tea"), ["tea"]],
+  ["what was sent meanwhile stays sent", fullStore, () => take("tea") && removeTask(queue, "order"), []],
+])("%s as soon as that is possible after a power cut", async (_, breakDown, meanwhile, left) => {
+  take("soup");
+  await noted();
+  losePower();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const fault = breakDown();
+  await recoverUnsentWork().catch(() => {});
+  fault.mockRestore();
+  expect(dishes()).toEqual([]);
+  noteChange("cart");
+  meanwhile();
+  const told = new Promise<void>((resolve) => workFoundLate.listen(resolve));
   await vi.advanceTimersByTimeAsync(5 * SECOND);
+  await told;
   vi.useRealTimers();
-  expect([listTasks(queue).length, isTold]).toEqual([1, true]);
+  expect(dishes()).toEqual(left);
+  await tapInCart();
 });
 
 test("what a power cut took comes back also when the journal opens only after the start", async () => {
@@ -155,8 +177,7 @@ test("cash that was sent right before a power cut goes out again, as no copy of 
   removeTask(QUEUES.payments, "cash");
   await expect.poll(last).toMatchObject({ change: change + 1 });
   records.close();
-  localStorage.clear();
-  Object.assign(localStorage, onDisk);
+  losePower();
   await recoverUnsentWork();
   expect(listTasks(QUEUES.payments)).toMatchObject([{ id: "cash", payload }]);
 });
@@ -171,8 +192,7 @@ test("what a window took back right before it was closed stays so", async () => 
   await noted();
   await records.updateAll([...notes.keys()], () => [...notes]);
   records.close();
-  localStorage.clear();
-  Object.assign(localStorage, onDisk);
+  losePower();
   await recoverUnsentWork();
   expect(listTasks(queue)).toEqual([]);
 });

@@ -34,7 +34,7 @@ interface Changes {
   last: number;
   /** What the latest of them were about: a window that is closed at once has no time for its notes. */
   keys: string[];
-  /** The last one before a start that could not take back from the journal all that it had after it. */
+  /** The last one before a start that has not taken back from the journal yet all that it had after it. */
   unread?: number | undefined;
 }
 const MOST_KEYS = 20;
@@ -153,43 +153,50 @@ async function writeNotes(): Promise<void> {
 
 /**
  * For a start, before anything reads the queues: what the device has forgotten comes back under the same ids, and what
- * it had sent does not go out again.
+ * it had sent does not go out again. Called before any frame is loaded, as its screen may change something at once. When
+ * the journal cannot be read, this fails, and goes on by itself.
  */
 export async function recoverUnsentWork(): Promise<void> {
-  const { last, unread = last } = readChanges();
+  const { last, keys, unread: known = last } = readChanges();
+  // taps go on counting before all is back
+  writeForSure(CHANGES, JSON.stringify({ last, keys, unread: known } satisfies Changes));
+  const changed = new Set<string>();
+  const endListening = onStoreChange("", ({ key }) => key && changed.add(key));
+  const start = { known, changed, endListening };
   try {
-    await recover();
+    await recover(start);
   } catch (error) {
-    writeChanges({ ...readChanges(), unread });
-    recoverLater();
+    recoverLate(start);
     throw error;
   } finally {
     tellRecovered();
   }
 }
 
-async function recoverLater(): Promise<void> {
-  for (let isRead = false; !isRead; ) {
-    await delay(RETRY_AFTER);
-    isRead = await recover().then(
-      () => true,
-      () => false,
-    );
-  }
-  workFoundLate.emit();
+interface Start {
+  /** The last change that the small store had. */
+  known: number;
+  /** What was stored or removed since then is newer than any note. */
+  changed: ReadonlySet<string>;
+  endListening(): void;
 }
 
-async function recover(): Promise<void> {
+async function recover({ known, changed, endListening }: Start): Promise<void> {
   const records = await open();
   const notes = (await records.read("")) as Map<string, Note>;
-  const { last, keys, unread } = readChanges();
-  // what was changed since this start is newer than its note
-  const forgotten = [...notes].filter(([key, { change }]) => change > (unread ?? last) && !waiting.has(key));
-  const left = new Map(forgotten.filter(([key, { text, sent }]) => !restore(key, text ?? sent)));
-  const newest = Math.max(last, ...forgotten.map(([, { change }]) => change));
-  // the next start finds the rest again
-  writeChanges({ last: newest, keys, unread: left.size > 0 ? (unread ?? last) : undefined });
-  for (const key of new Set([...notes.keys(), ...readEntries().keys(), ...keys])) {
+  const left = new Map([...notes].filter(([, { change }]) => change > known));
+  const latest = Math.max(known, ...[...left.values()].map(({ change }) => change));
+  const restoreLeft = () => {
+    for (const [key, { text, sent }] of left) {
+      if (changed.has(key) || restore(key, text ?? sent)) left.delete(key);
+    }
+    if (left.size > 0) return;
+    endListening();
+    const { last, keys } = readChanges();
+    writeChanges({ last: Math.max(latest, last), keys });
+  };
+  restoreLeft();
+  for (const key of new Set([...notes.keys(), ...readEntries().keys(), ...readChanges().keys])) {
     if (notes.get(key)?.text !== readText(key) && !left.has(key)) noteChange(key);
   }
   // the window that made a change may be closed before the disk has it
@@ -197,10 +204,24 @@ async function recover(): Promise<void> {
     const { last, keys } = decodeChanges(foreign && JSON.parse(value));
     if (keys[0]) noteLater(keys[0], last);
   });
-  restoreLater(left);
+  restoreLater(left, restoreLeft);
   forgetOld(records, notes);
   // a counter may run for weeks, and its next start reads all that is left
   setInterval(forgetOld, DAY, records);
+}
+
+/** A storage that did not answer at the start. */
+async function recoverLate(start: Start): Promise<void> {
+  for (;;) {
+    await delay(RETRY_AFTER);
+    try {
+      await recover(start);
+      workFoundLate.emit();
+      return;
+    } catch (error) {
+      console.error("[OUTBOX] What was taken before the start cannot be read yet:", error);
+    }
+  }
 }
 
 async function forgetOld(records: Records, known?: ReadonlyMap<string, unknown>): Promise<void> {
@@ -240,16 +261,15 @@ export async function notedAt(key: string): Promise<number | undefined> {
   return ((await records.read(key)).get(key) as Note | undefined)?.at;
 }
 
-async function restoreLater(left: Map<string, Note>): Promise<void> {
+/** A full device has room again once something is sent. */
+async function restoreLater(left: ReadonlyMap<string, Note>, restoreLeft: () => void): Promise<void> {
   while (left.size > 0) {
     console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());
     await delay(RETRY_AFTER);
-    const found = [...left].filter(([key, { text, sent }]) => restore(key, text ?? sent));
-    for (const [key] of found) {
-      left.delete(key);
-      noteChange(key);
-    }
+    const before = [...left.keys()];
+    restoreLeft();
+    const found = before.filter((key) => !left.has(key));
+    for (const key of found) noteChange(key);
     if (found.length > 0) workFoundLate.emit();
-    if (left.size === 0) writeChanges({ ...readChanges(), unread: undefined });
   }
 }

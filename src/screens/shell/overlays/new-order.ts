@@ -64,8 +64,12 @@ export function startNewOrder(): void {
   });
   const unfinished = sessionStorage.getItem(unfinishedKey());
   // the screen knows by the nonce that it goes on, also with the change of an order
-  if (unfinished) open(beginOrder, { own: unfinished });
-  else {
+  // it reads its cart as soon as it is loaded; meanwhile somebody may have begun another order
+  if (unfinished) {
+    void recovered.then(() => {
+      if (nonce === "") open(beginOrder, { own: unfinished });
+    });
+  } else {
     void findLeftOrder().then((left) => {
       if (left && nonce === "") open(beginOrder, left);
     });
