@@ -84,16 +84,14 @@ export function remove(key: string): void {
 }
 
 export function keysWith(prefix: string): string[] {
-  const keys: string[] = [];
   try {
-    for (let index = 0; index < localStorage.length; index++) {
-      const key = localStorage.key(index);
-      if (key?.startsWith(prefix)) keys.push(key);
-    }
+    // one by one they take twice as long
+    return Object.keys(localStorage)
+      .filter((key) => key.startsWith(prefix))
+      .sort();
   } catch {
     return [];
   }
-  return keys.sort();
 }
 
 /** Hears every change of the keys with this beginning, whichever window of the device made it. */

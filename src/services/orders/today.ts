@@ -7,7 +7,7 @@ import { firstText } from "../../base/text";
 import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { workFoundLate } from "../outbox/journal";
-import { onUnsentWork, unsentWorkByOrder } from "../outbox/tasks";
+import { onUnsentWork, type TaskOf, unsentWorkByOrder } from "../outbox/tasks";
 import { keepPaymentSnapshots } from "./payment-snapshot";
 import {
   dropEarlierResolves,
@@ -81,6 +81,8 @@ export class TodayOrdersStore {
   private list: TodayOrderRow[] | undefined;
   private endings: (() => void)[] = [];
   private book!: TodayBook;
+  /** What waits for an order as it stands. After an outage there are hundreds, and one changes. */
+  private readonly noted = new WeakMap<TodayOrder, TaskOf[]>();
   /** The names of orders that somebody has open, each as they were then. */
   private readonly open = new Set<readonly string[]>();
 
@@ -382,14 +384,19 @@ export class TodayOrdersStore {
     const unsent = unsentWorkByOrder();
     const now = this.now();
     let isChanged = false;
-    for (const { key, names, changes, payments = [], refusal } of [...this.book.records.values()]) {
+    for (const order of [...this.book.records.values()]) {
+      const { key, names, changes, payments = [], refusal } = order;
       const tasks = [...new Set(names.flatMap((name) => unsent.get(name) ?? []))];
       if (!refusal && tasks.length + payments.length + Object.keys(changes).length === 0) continue;
+      const known = this.noted.get(order);
+      if (known?.length === tasks.length && known.every((task, at) => task === tasks[at])) continue;
       isChanged =
         this.book.records.change([key], (orders) => {
           const order = orders.get(key);
           if (order) orders.set(key, withUnsentWork(order, tasks, now));
         }) || isChanged;
+      const noted = this.book.records.get(key);
+      if (noted) this.noted.set(noted, tasks);
     }
     if (isChanged) this.changed("unsent_work");
   }

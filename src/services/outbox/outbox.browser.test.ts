@@ -195,7 +195,7 @@ test("a cloud that answers only after the limit takes several orders at once, an
   await outbox.flush();
 });
 
-test("a cloud that is silent gets one request at a time, once that is known", async () => {
+test("a cloud that is silent gets one task each time, once that is known", async () => {
   let underWay = 0;
   const atOnce: number[] = [];
   const outbox = outboxWith(async (id) => {
@@ -210,8 +210,11 @@ test("a cloud that is silent gets one request at a time, once that is known", as
     enqueue(queue, { id, type: "updateOrderPayment", payload: { timeoutMs: 50 } as PaymentWork }, now);
   }
   await outbox.flush();
+  await outbox.flush();
   removeEventListener("zel:outbox", listen);
-  expect(atOnce).toEqual([1, 2, 3, 1, 1, 1]);
+  expect(atOnce).toEqual([1, 2, 3, 1]);
+  // each is tried in its turn: the cloud may fail over one of them
+  expect(listTasks(queue).map(({ attempts }) => attempts)).toEqual([1, 1, 1, 1, 0, 0]);
   for (const { id } of listTasks(queue)) removeTask(queue, id);
   pay("answered", 1);
   await outbox.flush();

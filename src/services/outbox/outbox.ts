@@ -12,7 +12,15 @@ import { failureOf, isUnreached, NotYetError } from "./failure";
 import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
-import { hurryOrder, listTasks, readTask, removeTask, requeueSpent } from "./tasks";
+import {
+  hurryOrder,
+  listTasks,
+  readTask,
+  removeTask,
+  requeueSpent,
+  unsentWorkByOrder,
+  waitsForOrder,
+} from "./tasks";
 
 const ATTEMPT_LIMIT = 12 * SECOND;
 /** So that a slow answer holds up only its own order. A browser opens six connections to one host, for all queues. */
@@ -50,7 +58,11 @@ export class LocalOutbox {
   private readonly underWay = new Map<string, { task: TaskOf; attempt: Promise<void> }>();
   /** Since the last call or success: a full device cannot store when to try again. */
   private readonly tried = new Set<string>();
-  private atOnce = AT_ONCE;
+  /**
+   * It has found no cloud since its last success. Then one task is tried at a time, another one each time, and the others
+   * wait for its success: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
+   */
+  private isCut = false;
   /** How often the cloud has taken something. */
   private successes = 0;
   private endings: (() => void)[] = [];
@@ -99,11 +111,12 @@ export class LocalOutbox {
   private sendNext(reason: string): void {
     const { storageKey, now = currentTime } = this.options;
     if (!isOnline()) return;
+    const unsent = unsentWorkByOrder();
     for (const task of dueTasks(listTasks(storageKey), now())) {
-      if (this.underWay.size >= this.atOnce) return;
+      if (this.underWay.size >= AT_ONCE || (this.isCut && this.tried.size > 0)) return;
       const { id } = task;
       const isBusy = [...this.underWay.values()].some((other) => haveSameOrder(other.task, task));
-      if (isBusy || this.underWay.has(id) || this.tried.has(id)) continue;
+      if (isBusy || this.underWay.has(id) || this.tried.has(id) || waitsForOrder(task, unsent)) continue;
       this.tried.add(id);
       const attempt = withLock(taskKey(storageKey, id), () => this.attempt(id, reason)).finally(() => {
         this.underWay.delete(id);
@@ -143,11 +156,13 @@ export class LocalOutbox {
       // a newer task under the same id is still to be sent
       this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
-      isCut ||= isUnreached(error);
-      const isLate = error instanceof LateError;
-      // a cloud that is silent would in the end hold all connections; one that is slow takes several orders as well
-      this.atOnce = isLate && this.successes === successes ? 1 : AT_ONCE;
-      if (isLate) work.then((result) => this.succeedLate(sending, result)).catch(() => {});
+      if (isUnreached(error)) {
+        isCut = true;
+        // one that is slow takes several orders as well
+        this.isCut = this.successes === successes;
+      }
+      if (error instanceof LateError)
+        work.then((result) => this.succeedLate(sending, result)).catch(() => {});
       if (readText(key) !== sent) return;
       const failure = failureOf(error);
       const failed = afterFailure(sending, failure, now(), chance());
@@ -172,7 +187,7 @@ export class LocalOutbox {
 
   private succeed(task: TaskOf, result: unknown, isDone: boolean): void {
     const { storageKey: outboxKey, now = currentTime } = this.options;
-    this.atOnce = AT_ONCE;
+    this.isCut = false;
     this.successes++;
     announce("zel:outbox", { outboxKey, event: "task_success", task, result });
     if (isDone) removeTask(outboxKey, task.id);

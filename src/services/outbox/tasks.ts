@@ -1,12 +1,13 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
+import { createSignal } from "../../base/signal";
 import { onStoreChange, remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getRestaurantContext } from "../identity/context";
 import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
 import { writeForSure } from "./headroom";
 import { noteChange, noteNew } from "./journal";
-import { isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
+import { byAge, isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
 import type { Queue, TaskOf, WorkOf } from "./rules/work";
 
 export { QUEUES, type TaskOf } from "./rules/work";
@@ -121,21 +122,30 @@ export function hurry(queue: Queue, now = currentTime()): void {
 
 function requeue(queue: Queue, tasks: TaskOf[], now: number): number {
   // shorter than what it replaces, so that a full device takes it too
-  for (const task of tasks) wake(queue, revived(task, now));
+  wake(tasks.map((task) => [queue, revived(task, now)]));
   return tasks.length;
 }
 
-function wake(queue: Queue, task: TaskOf): void {
-  writeTask(queue, task);
-  announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+/** After an outage hundreds wake at once, and whoever hears of it goes through all of them. */
+function wake(tasks: [queue: Queue, task: TaskOf][]): void {
+  isWaking = true;
+  for (const [queue, task] of tasks) writeTask(queue, task);
+  isWaking = false;
+  if (tasks.length > 0) unsentWorkChanged.emit();
+  for (const [queue, task] of new Map(tasks)) {
+    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+  }
 }
 
 /** Ends the waiting of all work for an order, in whichever queue it stands; without names, that of all work. */
 export function hurryOrder(names?: readonly string[], now = currentTime()): void {
-  for (const [key, task] of readEntries()) {
-    if (task.nextAttemptAt <= now || (names && !isOfOrder(task, names))) continue;
-    wake(queueOf(key, task), { ...task, nextAttemptAt: now });
-  }
+  const wanted = [...readEntries()].filter(([, task]) => !names || isOfOrder(task, names));
+  wake(
+    wanted.map(([key, task]) => {
+      const nextAttemptAt = Math.min(task.nextAttemptAt, now);
+      return [queueOf(key, task), { ...task, nextAttemptAt }];
+    }),
+  );
 }
 
 /** The unsent work for an order, by whichever of its ids it names the order. */
@@ -155,10 +165,21 @@ export function unsentWorkByOrder(): Map<string, TaskOf[]> {
   return work;
 }
 
-/** Hears when work comes in, changes or is sent, whichever window of the device has to do with it. */
-export function onUnsentWork(listener: () => void): () => void {
-  return onStoreChange(OUTBOX, listener);
+const unsentWorkChanged = createSignal();
+let isWaking = false;
+onStoreChange(OUTBOX, () => {
+  if (!isWaking) unsentWorkChanged.emit();
+});
+
+/** Whether the cloud has to get the order itself from this device first. Its arrival hurries what waits for it. */
+export function waitsForOrder(task: TaskOf, unsent = unsentWorkByOrder()): boolean {
+  const isNew = ({ payload }: TaskOf) => "cartItems" in payload;
+  const isComing = (name: string) => unsent.get(name)?.some((other) => isNew(other) && !other.deadAt);
+  return !isNew(task) && orderNamesOf(task).some(isComing);
 }
+
+/** Hears when work comes in, changes or is sent, whichever window of the device has to do with it. */
+export const onUnsentWork = (listener: () => void): (() => void) => unsentWorkChanged.listen(listener);
 
 export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | undefined {
   return readEntry(taskKey(queue, id)) as TaskOf<Of> | undefined;
@@ -178,5 +199,5 @@ function ownTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return [...readEntries(`${queue}:`).values()]
     .map((task) => task as OutboxTask as TaskOf<Of>)
     .filter((task) => task.uid === here?.uid && task.branch === here.branch)
-    .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+    .sort(byAge);
 }

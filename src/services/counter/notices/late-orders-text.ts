@@ -6,7 +6,7 @@ import { getDisplayNumber } from "../../orders/rules/numbers";
 import { getOrderDateMs, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
-import { haveSameOrder } from "../../outbox/rules/task";
+import { orderNamesOf } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
 
 /** With a connection the cloud has an order within a second or two. */
@@ -28,10 +28,13 @@ export function unknownToKitchen(
   isForLater: (task: TaskOf) => boolean = () => false,
 ): string {
   const late = tasks.filter((task) => isLate(task, now) && !isForLater(task));
-  const has = (type: TaskOf["type"], of: TaskOf) =>
-    late.some((task) => task.type === type && haveSameOrder(task, of));
+  const namesOf = (type: TaskOf["type"]) =>
+    new Set(late.filter((task) => task.type === type).flatMap(orderNamesOf));
+  const both = [namesOf("m2_placeOrder"), namesOf("voidOrder")];
   // what was voided before the kitchen heard of it is nothing to it
-  const news = late.filter((task) => !(has("m2_placeOrder", task) && has("voidOrder", task)));
+  const isNothing = (task: TaskOf) =>
+    both.every((names) => orderNamesOf(task).some((name) => names.has(name)));
+  const news = late.filter((task) => !isNothing(task));
   const numbers = [...new Set(news.map(numberOf))];
   if (numbers.length === 0) return "";
   const papers = numbers.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];

@@ -41,11 +41,17 @@ const MAX_REFUSALS = 200;
 
 const NAMES = ["orderId", "clientOrderId", "localOrderId", "cloudOrderId"];
 
+/** A payload never changes itself, and hundreds are gone through whenever something is sent. */
+const known = new WeakMap<object, readonly string[]>();
+
 /** The ids by which a task names its order. */
-export function orderNamesOf({ payload }: OutboxTask): string[] {
+export function orderNamesOf({ payload }: OutboxTask): readonly string[] {
+  const before = known.get(payload);
+  if (before) return before;
   const said = recordOf(payload);
-  const names = NAMES.map((field) => textOf(said[field]));
-  return [...new Set(names)].filter((name) => name !== "");
+  const names = [...new Set(NAMES.map((field) => textOf(said[field])))].filter((name) => name !== "");
+  known.set(payload, names);
+  return names;
 }
 
 export function isOfOrder(task: OutboxTask, names: readonly string[]): boolean {
@@ -66,7 +72,13 @@ export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): T
       for (const name of names) withOlderLines.add(name);
       return isDue(task, now) && !waits;
     })
-    .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || a.createdAt.localeCompare(b.createdAt));
+    .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || byAge(a, b));
+}
+
+/** The oldest first. */
+export function byAge({ createdAt: one }: OutboxTask, { createdAt: other }: OutboxTask): number {
+  // hundreds are sorted for each tap, and dates need no letters compared as people would
+  return one < other ? -1 : Number(one > other);
 }
 
 export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boolean {
