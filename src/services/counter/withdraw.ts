@@ -1,4 +1,5 @@
 import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
+import { isRefusedCard } from "../orders/rules/today/queued-work";
 import { namesOf } from "../orders/rules/today/today-order";
 import type { TodayOrderRow } from "../orders/today";
 import { QUEUES, removeTask, tasksOfOrder } from "../outbox/tasks";
@@ -7,7 +8,8 @@ import { getOrdersStore } from "./orders";
 
 /** Whether money was taken for the order, here or elsewhere, sent or not. */
 export function hasPayment(order: TodayOrderRow): boolean {
-  return isOrderPaymentLockedForEdit(order) || tasksOfOrder(QUEUES.payments, namesOf(order)).length > 0;
+  const isTaken = tasksOfOrder(QUEUES.payments, namesOf(order)).some((task) => !isRefusedCard(task));
+  return isTaken || isOrderPaymentLockedForEdit(order);
 }
 
 const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];

@@ -344,6 +344,19 @@ test.each<[string, () => OutboxTask, Queue, object]>([
     QUEUES.orderEdits,
     { customerName: "Ann" },
   ],
+  [
+    "a card payment",
+    () => {
+      const paymentDetails = { paymentIntentId: "pi_1", applyAmount: 10 };
+      const payload = { orderId: "K1" as ClientOrderId, paymentStatus: "paid", paymentDetails } as const;
+      return enqueue(QUEUES.payments, {
+        type: "updateOrderPayment",
+        payload: { ...payload, paymentType: "card" },
+      });
+    },
+    QUEUES.payments,
+    { amountPaid: 10 },
+  ],
 ])(
   "%s stays until the cloud's copy has it, and leaves no trace when the cloud refuses it",
   async (...given) => {

@@ -332,6 +332,26 @@ test("a long order finds room where copies of menus stand", () => {
   expect(localStorage.getItem("settings")).toHaveLength(2_222_000);
 });
 
+test("a full device asks once for what the cloud refuses, and keeps the answer", async () => {
+  pay("refused", 1);
+  for (let length = 4_000_000; length >= 1; length = Math.floor(length / 2)) {
+    try {
+      localStorage.setItem(`zel:menuBundle:v1:${length}`, "x".repeat(length));
+    } catch {
+      // half of it may fit
+    }
+  }
+  let tries = 0;
+  const outbox = outboxWith(async () => {
+    tries++;
+    throw Object.assign(new Error("It is paid."), { code: "functions/failed-precondition" });
+  });
+  await outbox.flush();
+  now += MINUTE;
+  await outbox.flush();
+  expect([tries, listDeadLetters(queue)]).toMatchObject([1, [{ deadReason: "It is paid." }]]);
+});
+
 test("a device without room says so, and loses nothing that it had", async () => {
   const told: OutboxEvent["event"][] = [];
   const listen = ({ detail }: WindowEventMap["zel:outbox"]) => told.push(detail.event);

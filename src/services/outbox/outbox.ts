@@ -9,6 +9,7 @@ import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
 import { failureOf, isUnreached, NotYetError } from "./failure";
+import { writeForSure } from "./headroom";
 import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
@@ -110,9 +111,9 @@ export class LocalOutbox {
 
   private sendNext(reason: string): void {
     const { storageKey, now = currentTime } = this.options;
-    if (!isOnline()) return;
-    const unsent = unsentWorkByOrder();
-    for (const task of dueTasks(listTasks(storageKey), now())) {
+    const due = isOnline() ? dueTasks(listTasks(storageKey), now()) : [];
+    const unsent = due.length > 0 ? unsentWorkByOrder() : undefined;
+    for (const task of due) {
       if (this.underWay.size >= AT_ONCE || (this.isCut && this.tried.size > 0)) return;
       const { id } = task;
       const isBusy = [...this.underWay.values()].some((other) => haveSameOrder(other.task, task));
@@ -171,7 +172,9 @@ export class LocalOutbox {
         failed.nextAttemptAt = now();
         this.tried.delete(id);
       }
-      writeTask(outboxKey, failed);
+      // a refusal that finds no room would be asked for again and again, and told to nobody
+      if (failed.deadAt) writeForSure(key, JSON.stringify(failed));
+      else writeTask(outboxKey, failed);
       announce("zel:outbox", {
         outboxKey,
         task: failed,

@@ -63,17 +63,11 @@ export function startNewOrder(): void {
     "m2:done": finish,
   });
   const unfinished = sessionStorage.getItem(unfinishedKey());
-  // the screen knows by the nonce that it goes on, also with the change of an order
-  // it reads its cart as soon as it is loaded; meanwhile somebody may have begun another order
-  if (unfinished) {
-    void recovered.then(() => {
-      if (nonce === "") open(beginOrder, { own: unfinished });
-    });
-  } else {
-    void findLeftOrder().then((left) => {
-      if (left && nonce === "") open(beginOrder, left);
-    });
-  }
+  // the screen knows by the nonce that it goes on, also with the change of an order; it reads its cart as it loads
+  const left = unfinished ? recovered.then(() => ({ own: unfinished })) : findLeftOrder();
+  void left.then((opening) => {
+    if (opening && nonce === "") open(beginOrder, opening);
+  });
 }
 
 interface Opening {

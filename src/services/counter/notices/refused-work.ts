@@ -1,9 +1,17 @@
 import { moneyText, readCents } from "../../../base/money";
 import { editRefusalOf } from "../../orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import { isRefusedCard } from "../../orders/rules/today/queued-work";
 import { namesOf } from "../../orders/rules/today/today-order";
 import { isOfOrder, orderNamesOf } from "../../outbox/rules/task";
-import { listDeadLetters, onUnsentWork, QUEUES, requeueDeadLetters, type TaskOf } from "../../outbox/tasks";
+import {
+  listDeadLetters,
+  onUnsentWork,
+  QUEUES,
+  removeTask,
+  requeueDeadLetters,
+  type TaskOf,
+} from "../../outbox/tasks";
 import { findOrder } from "../orders";
 import type { CounterPage } from "../page";
 import { centsTaken } from "./late-orders-text";
@@ -45,7 +53,13 @@ export function tellOfRefusedWork({ selection }: CounterPage): void {
     const work = () => {
       for (const queue of ASKED) requeueDeadLetters(queue);
     };
-    takeAway = showPanelWarningBanner(text, { persist: false, action: { label: "Try again", work } });
+    // it has paid nothing, so whoever has read that is done with it
+    const dismissed = () => first && isRefusedCard(first) && removeTask(QUEUES.payments, first.id);
+    takeAway = showPanelWarningBanner(text, {
+      persist: false,
+      action: { label: "Try again", work },
+      dismissed,
+    });
   };
   onUnsentWork(() => {
     // each order on its way changes its entry several times

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
-import { onStoreChange, readJson, remove, writeJson } from "../../../base/store";
-import { isRecord, textOf } from "../../../base/text";
+import { onStoreChange, readJson, remove, type Stored, writeJson } from "../../../base/store";
+import { asRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { sign } from "../../../ui/signs";
 import { isForGuests } from "../../devices/binding";
@@ -33,8 +33,6 @@ interface Warning {
 
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
-/** What another window has kept is not this one's to forget. */
-let isKept = false;
 
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
@@ -43,8 +41,9 @@ export function showPanelWarningBanner(
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
-  const warning = { text, persist, action, dismissed };
+  const warning: Warning = { text, action, dismissed };
   warnings = [...warnings.filter((other) => other.text !== text), warning];
+  warning.persist = persist && keep([...listKept().filter((other) => other !== text), text]) === "stored";
   draw();
   return () => takeAway(warning);
 }
@@ -54,18 +53,29 @@ export function isPanelWarningShown(): boolean {
 }
 
 function takeAway(warning: Warning): void {
+  if (!warnings.includes(warning)) return;
   warnings = warnings.filter((other) => other !== warning);
+  if (warning.persist) keep(listKept().filter((text) => text !== warning.text));
   draw();
 }
 
-function draw(): void {
+/** What the next start shows again, in all windows of this counter. */
+function listKept(): string[] {
+  const kept = readJson(branchKey(KEY), asRecord);
+  return kept ? [...(Array.isArray(kept.earlier) ? kept.earlier : []), kept.msg].map(textOf) : [];
+}
+
+function keep(texts: readonly string[]): Stored {
   const key = branchKey(KEY);
-  const kept = warnings.filter(({ persist }) => persist).map(({ text }) => text);
-  if (kept.length > 0) writeJson(key, { msg: kept.at(-1), at: Date.now(), earlier: kept.slice(0, -1) });
-  else if (isKept) remove(key);
   // refused work is gone by now, and after a power cut nothing else would tell of it
-  if (kept.length > 0 || isKept) recovered.then(() => noteChange(key));
-  isKept = kept.length > 0;
+  recovered.then(() => noteChange(key));
+  if (texts.length > 0)
+    return writeJson(key, { msg: texts.at(-1), at: Date.now(), earlier: texts.slice(0, -1) });
+  remove(key);
+  return "stored";
+}
+
+function draw(): void {
   const warning = warnings.at(-1);
   if (!warning) {
     banner.remove();
@@ -111,18 +121,17 @@ function showInQuiet(): void {
 /** For the moment at which the page is first shown. What stands in `notices` below the warning gives way to it. */
 export function initPanelWarningBanner(notices: HTMLElement): void {
   place = notices;
-  showKept();
+  followKept();
   // the window in which it was told may close before anybody has read it
-  onStoreChange(branchKey(KEY), showKept);
+  onStoreChange(branchKey(KEY), followKept);
 }
 
-function showKept(): void {
-  const kept = readJson(branchKey(KEY), (stored) =>
-    isRecord(stored)
-      ? [...(Array.isArray(stored.earlier) ? stored.earlier : []), stored.msg].map(textOf)
-      : undefined,
-  );
-  for (const message of kept ?? []) {
-    if (!warnings.some(({ text }) => text === message)) showPanelWarningBanner(message);
-  }
+/** What was told in one window is told in all, and so it is dismissed. */
+function followKept(): void {
+  const kept = listKept();
+  const left = warnings.filter(({ persist, text }) => !persist || kept.includes(text));
+  const added = kept.filter((text) => !left.some((other) => other.text === text));
+  if (left.length === warnings.length && added.length === 0) return;
+  warnings = [...left, ...added.map((text) => ({ text, persist: true }))];
+  draw();
 }

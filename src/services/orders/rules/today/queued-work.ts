@@ -21,6 +21,11 @@ export interface QueuedPayment extends Payment {
   sentAt?: number;
 }
 
+/** Cash that the cloud refuses is in the drawer all the same; a card that it refuses has paid nothing. */
+export function isRefusedCard({ type, payload, isRefused }: TaskOf): boolean {
+  return isRefused === true && type === "updateOrderPayment" && tenderOf(payload.paymentType) === "card";
+}
+
 export function queuedPaymentsOf(tasks: readonly TaskOf[]): QueuedPayment[] {
   return tasks.flatMap(({ type, payload, createdAt }) => {
     if (type !== "updateOrderPayment" || !isRecord(payload.paymentDetails)) return [];

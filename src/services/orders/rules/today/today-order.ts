@@ -16,6 +16,7 @@ import { isRefundTicket } from "../state";
 import { compareLetters } from "../successors";
 import { readTaxRate } from "../totals";
 import {
+  isRefusedCard,
   type QueuedPayment,
   queuedEditOf,
   queuedPaymentsOf,
@@ -178,18 +179,21 @@ export function withoutChange(order: TodayOrder, kind: ChangeKind): TodayOrder {
  * Notes which work for the order waits in a queue: until it is sent, what the device has changed holds without a
  * limit. Payments are read from the queue itself, which also knows those that the screen had no time to tell of.
  */
-export function withUnsentWork(order: TodayOrder, tasks: readonly TaskOf[], now: number): TodayOrder {
-  const isUnsent = tasks.length > 0;
+export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now: number): TodayOrder {
+  // what was refused holds nothing up against later copies
+  const isUnsent = tasks.some(({ isRefused }) => !isRefused);
+  const refused = queuedPaymentsOf(tasks.filter(isRefusedCard));
+  const order = refused.length > 0 ? withoutPayments(known, refused) : known;
   const open = withQueuedVoid(withQueuedEdit(order.changes, tasks), tasks);
   const changes = Object.entries(open).map(([kind, { sentAt = now, ...change }]) => [
     kind,
     isUnsent ? change : { ...change, sentAt },
   ]);
-  const queued = withoutRecorded(queuedPaymentsOf(tasks), order.doc);
+  const queued = withoutRecorded(queuedPaymentsOf(tasks.filter((task) => !isRefusedCard(task))), order.doc);
   const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
   const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
   const next = { ...order, changes: Object.fromEntries(changes), payments, refusal: refusalOf(tasks) };
-  return haveSameContent({ payments: [], ...order }, next) ? order : next;
+  return haveSameContent({ payments: [], ...known }, next) ? known : next;
 }
 
 /** So is an edit, also when the device went off before the screen could tell of it. */
@@ -214,6 +218,13 @@ function withQueuedVoid(changes: TodayOrder["changes"], tasks: readonly TaskOf[]
   // after all that is shown of the order, wherever the clock stands
   const at = Math.max(queued.at, ...Object.values(others).map((earlier) => earlier.at + 1));
   return { ...others, void: known ?? { patch: noShowFields(queued.at), at } };
+}
+
+/** With what the screen has told of them. */
+function withoutPayments(order: TodayOrder, refused: readonly QueuedPayment[]): TodayOrder {
+  const isRefused = ({ id }: QueuedPayment) => refused.some((payment) => payment.id === id);
+  const payments = order.payments?.filter((payment) => !isRefused(payment));
+  return { ...withoutChange(order, "payment"), payments };
 }
 
 /** The device has learned which cloud order it is, and perhaps the number it is called by now; the copy follows. */
