@@ -8,6 +8,7 @@ import { createTaxRateForm } from "../../services/orders/views/tax-rate";
 import { getDisplayMode, setDisplayMode } from "../../services/platform/device-mode";
 import { onPrinterSettings } from "../../services/printing/settings-store";
 import { createReceiptPrinter } from "../../services/printing/views/receipt-printer";
+import { becomeScreen } from "../../services/sign-in/become-screen";
 import { button } from "../../ui/controls/button";
 import { selectField } from "../../ui/controls/field";
 import { openModal } from "../../ui/overlays/modal";
@@ -54,7 +55,7 @@ export function openRegisterSettingsModal(): void {
         })}
         ${button({ id: "manageUsersBtn", label: "Manage users", sign: "person", onTap: () => openPage("security.html") })}
       </section>
-      <section><h2>Display mode</h2>${displayModes()}</section>
+      <section><h2>Display mode</h2>${displayModes(redraw)}</section>
       <section id="printerConfigGroup">
         ${isDevice ? printer.view() : html`<p role="status">This computer is being registered, so that it can have a printer…</p>`}
       </section>
@@ -76,14 +77,15 @@ const MODES = [
 ];
 
 /** What this device shows. It is kept at once, and the screen changes. */
-function displayModes(): TemplateResult {
+function displayModes(redraw: () => void): TemplateResult {
   const chosen = getDisplayMode();
   const current = MODES.some(({ value }) => value === chosen) ? chosen : "register";
   return html`<div class="register-modes">
     ${MODES.map(({ value, label, leadsTo, isMissing = false }) => {
-      const choose = () => {
-        setDisplayMode(value);
-        if (leadsTo) location.href = leadsTo;
+      const choose = async () => {
+        if (leadsTo) await becomeScreen({ mode: value, page: leadsTo });
+        else setDisplayMode(value);
+        redraw();
       };
       return html`<label class="ui-check">
         <input type="radio" class="ui-dot" name="displayMode" value=${value} ?disabled=${isMissing} .checked=${live(value === current)} @change=${choose} />

@@ -1,35 +1,31 @@
 import { html, nothing } from "lit-html";
 import { isForGuests } from "../../../services/devices/binding";
-import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
-import type { DeviceType } from "../../../services/devices/rules/device-types";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
-import { getDisplayMode, SHELL_MODE, setDisplayMode } from "../../../services/platform/device-mode";
+import { getDisplayMode, SHELL_MODE } from "../../../services/platform/device-mode";
+import { becomeScreen, type DeviceScreen } from "../../../services/sign-in/become-screen";
 import { sign } from "../../../ui/signs";
 import type { OpenSection } from "./section";
 
-interface Mode {
-  id: string;
+interface Mode extends DeviceScreen {
   title: string;
-  page: string;
-  deviceType: DeviceType;
 }
 
 const MODES: readonly Mode[] = [
-  { id: "m2", title: "M2", page: "m2.html", deviceType: "m2" },
+  { mode: "m2", title: "M2", page: "m2.html", deviceType: "m2" },
   {
-    id: SHELL_MODE,
+    mode: SHELL_MODE,
     title: "Corvanta Desktop",
     page: "zuriz-ivere-v2.html",
     deviceType: "register",
   },
-  { id: "new_panel", title: "New Panel", page: "new-panel.html", deviceType: "new_panel" },
+  { mode: "new_panel", title: "New Panel", page: "new-panel.html", deviceType: "new_panel" },
 ];
 
 /** Makes this device another screen of the restaurant. */
 export const modesSection: OpenSection = () => ({
   content: () => {
     const page = location.pathname.split("/").at(-1)?.toLowerCase();
-    const isActive = (mode: Mode) => mode.id === getDisplayMode() || mode.page === page;
+    const isActive = (mode: Mode) => mode.mode === getDisplayMode() || mode.page === page;
     return html`<div id="settingsModeList" class="setting-body setting-modes">
       ${MODES.map(
         (mode) => html`<button
@@ -47,10 +43,8 @@ export const modesSection: OpenSection = () => ({
 });
 
 /** A guest may stand here: to the board leads only the PIN of somebody who may. */
-async function switchTo({ id, page, deviceType }: Mode): Promise<void> {
+async function switchTo(mode: Mode): Promise<void> {
   if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
   // whoever chooses the same again changes nothing
-  setDisplayMode(id, { isForGuests: id === "new_panel" && isForGuests() });
-  await persistDeviceTypeBestEffort(deviceType);
-  location.replace(page);
+  await becomeScreen({ ...mode, isForGuests: mode.mode === "new_panel" && isForGuests() });
 }

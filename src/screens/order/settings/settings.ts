@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { openModeSwitcher } from "../../../services/devices/mode-switcher";
 import { openPage } from "../../../services/frames/open-page";
 import { createTaxRateForm } from "../../../services/orders/views/tax-rate";
 import { type Button, button } from "../../../ui/controls/button";
@@ -7,6 +6,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { switchAdminMode } from "../open-late";
 import { logOut } from "../start/log-out";
 import { getState } from "../state";
+import { openModeSwitcher } from "./mode-switcher";
 import "./settings.css";
 
 /** For who runs the device. In the shell's frame the shell has settings of its own. */

@@ -1,13 +1,13 @@
 import { html, nothing } from "lit-html";
 import { withLimit } from "../../../base/wait";
 import { getStoredDeviceId } from "../../../services/devices/binding";
-import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
 import { getRestaurantContext } from "../../../services/identity/context";
 import { chooseView } from "../../../services/menu/place";
 import { readViews, type View } from "../../../services/menu/views";
 import { promptPinForPermission } from "../../../services/permissions/prompts";
 import { can } from "../../../services/permissions/roles";
-import { SHELL_MODE, setDisplayMode } from "../../../services/platform/device-mode";
+import { SHELL_MODE } from "../../../services/platform/device-mode";
+import { becomeScreen } from "../../../services/sign-in/become-screen";
 import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
 import { selectField, textField } from "../../../ui/controls/field";
@@ -74,7 +74,7 @@ export async function openTableSettings(): Promise<void> {
         <dt>Branch</dt><dd id="tablePsSettingsBranch">${branch || "—"}</dd>
         <dt>Device</dt><dd id="tablePsSettingsDevice">${getStoredDeviceId() || "—"}</dd>
       </dl>
-      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void openScreen(mode))}</div>
+      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void becomeScreen({ mode, ...SCREENS[mode] }))}</div>
       ${
         mayChangeView
           ? html`<div id="tablePsSettingsViewRow" class="view-row">
@@ -127,19 +127,11 @@ const MODES = [
   { value: "new_panel", label: "New Panel", hint: "Open" },
 ] as const;
 
-/** Where each leads, and what the branch's list of devices calls such a device. */
 const SCREENS = {
-  m2: ["m2.html", "m2"],
-  [SHELL_MODE]: ["zuriz-ivere.html?shell=v2", "register"],
-  new_panel: ["new-panel.html", "new_panel"],
+  m2: { page: "m2.html", deviceType: "m2" },
+  [SHELL_MODE]: { page: "zuriz-ivere.html?shell=v2", deviceType: "register" },
+  new_panel: { page: "new-panel.html", deviceType: "new_panel" },
 } as const;
-
-async function openScreen(mode: keyof typeof SCREENS): Promise<void> {
-  const [address, deviceType] = SCREENS[mode];
-  setDisplayMode(mode);
-  await persistDeviceTypeBestEffort(deviceType);
-  location.assign(address);
-}
 
 async function openCustomers(): Promise<void> {
   const note = { reason: "View Customers", action: "customers" };

@@ -1,22 +1,27 @@
 import { html } from "lit-html";
-import { persistDeviceTypeBestEffort } from "../../../services/devices/mode-switcher";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
-import { setDisplayMode } from "../../../services/platform/device-mode";
-import { mayLeaveUnsentWork } from "../../../services/sign-in/unsent-work";
-import { showToast } from "../../../ui/overlays/toast";
+import { becomeScreen } from "../../../services/sign-in/become-screen";
 import { sign } from "../../../ui/signs";
 import type { OpenSettingsPage } from "./page";
 
 const MODES = [
   {
-    id: "new_panel",
+    mode: "new_panel",
+    deviceType: "new_panel",
     title: "Customer Menu",
     hint: "Photo menu · Open",
     page: "new-panel.html",
     isForGuests: true,
   },
-  { id: "m2", title: "Employee Menu", hint: "No photo menu · Open", page: "m2.html", isForGuests: false },
-];
+  {
+    mode: "m2",
+    deviceType: "m2",
+    title: "Employee Menu",
+    hint: "No photo menu · Open",
+    page: "m2.html",
+    isForGuests: false,
+  },
+] as const;
 
 /** Makes this device another screen of the restaurant. */
 export const modePage: OpenSettingsPage = () => ({
@@ -40,15 +45,8 @@ export const modePage: OpenSettingsPage = () => ({
   </section>`,
 });
 
-async function open({ id, page, isForGuests }: (typeof MODES)[number]): Promise<void> {
-  if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
-  // the board is what sends it
-  if (!(await mayLeaveUnsentWork("Leave the board"))) return;
-  if (setDisplayMode(id, { isForGuests }) !== "stored") {
-    showToast("This device's storage is full, so the mode stays as it was.", "error");
-    return;
+async function open(mode: (typeof MODES)[number]): Promise<void> {
+  if (await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" })) {
+    await becomeScreen(mode);
   }
-  await persistDeviceTypeBestEffort(id);
-  // a guest's "Back" leads to no board
-  location.replace(page);
 }

@@ -108,10 +108,11 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
     error = "";
     redraw();
     try {
-      if (await mayGoTo(device.branchCode)) {
+      const page = pageOfOtherDevice(device.type);
+      if (await mayGoTo(device.branchCode, page)) {
         await selectDeviceForSetup(device);
-        const page = pageOfOtherDevice(device.type);
-        if (page) location.href = page;
+        // "Back" leads to no screen of the staff
+        if (page) location.replace(page);
         else await on.bound();
       }
     } catch (failure) {
@@ -264,9 +265,9 @@ function worksElsewhere(device: DeviceRecord): boolean {
   return isDeviceAtWork(device, currentTime()) && !wasDevice(device.id);
 }
 
-/** In another branch, the device could not send what it has taken for this one. */
-async function mayGoTo(branch: string): Promise<boolean> {
-  return branch === getRestaurantContext().branch || mayLeaveUnsentWork("Set up");
+/** In another branch, or on the page of another kind of device, it could not send what it has taken here. */
+async function mayGoTo(branch: string, page?: string): Promise<boolean> {
+  return (!page && branch === getRestaurantContext().branch) || mayLeaveUnsentWork("Set up");
 }
 
 function emptyText(isPanel: boolean, lockedType: string | undefined): string {
