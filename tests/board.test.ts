@@ -172,7 +172,10 @@ async function takeOrder(id: string, customerName: string, tries: object): Promi
   const task = { id, type: "placeOrder", payload, ...tries, ...times };
   await page.evaluate((waiting) => {
     const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
-    localStorage[`zel:outbox:placeOrder:v1:${waiting.id}`] = JSON.stringify({ uid, branch, ...waiting });
+    const key = `zel:outbox:placeOrder:v1:${waiting.id}`;
+    localStorage[key] = JSON.stringify({ uid, branch, ...waiting });
+    // it stands in a frame of its own
+    dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
   }, task);
   const order = { id, ...customer, displayNumber: "88", createdAt: now, items, total: 10.8 };
   await tellShell(page, "zuriz-ivere-v2:local-order-created", { order });

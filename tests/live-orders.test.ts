@@ -278,7 +278,9 @@ test("the day changes at midnight, and an order that is still unsent stays reach
   await till.evaluate(
     ({ uid, branch }) => {
       const task = { uid, branch, payload: { clientOrderId: "loc_1" }, createdAt: new Date().toISOString() };
-      localStorage["zel:outbox:m2:checkout:v1:task"] = JSON.stringify(task);
+      const key = "zel:outbox:m2:checkout:v1:task";
+      localStorage[key] = JSON.stringify(task);
+      dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
       localStorage.skipped = 3_700_000;
       // the device wakes
       dispatchEvent(new Event("focus"));

@@ -11,8 +11,8 @@ export interface Account {
   /** The branches that a manager has chosen, by sign-in. */
   scopes: Fields;
   createdAt: number;
-  /** Sign-ins from before were made with another password. */
-  passwordSince: number;
+  /** Another one with each password. Sign-ins that carry an earlier one have ended. */
+  passwordMark: string;
 }
 
 export interface NewAccount {
@@ -66,13 +66,13 @@ export async function isPassword(database: Database, uid: string, password: stri
 }
 
 /** Gives all accounts one password. Who signed in with another one has to do it again. */
-export async function replacePasswords(database: Database, password: string, now: number): Promise<void> {
+export async function replacePasswords(database: Database, password: string): Promise<void> {
   for (const { uid } of everyAccount(database)) {
     if (await isPassword(database, uid, password)) continue;
     const salt = makeSalt();
     const passwordHash = await hashSecret(password, salt);
     await database.transaction((transaction) =>
-      transaction.merge(`${ACCOUNTS}/${uid}`, { salt, passwordHash, passwordSince: now }),
+      transaction.merge(`${ACCOUNTS}/${uid}`, { salt, passwordHash }),
     );
   }
 }
@@ -122,7 +122,7 @@ function branchCodes(value: unknown): string[] {
 }
 
 function toAccount(uid: string, fields: Fields): Account {
-  const { email, claims, scopes, createdAt, passwordSince } = fields;
+  const { email, claims, scopes, createdAt, salt } = fields;
   const record = (value: unknown) => (isRecord(value) ? (value as Fields) : {});
   return {
     uid,
@@ -130,6 +130,6 @@ function toAccount(uid: string, fields: Fields): Account {
     claims: record(claims),
     scopes: record(scopes),
     createdAt: Number(createdAt),
-    passwordSince: Number(passwordSince ?? 0),
+    passwordMark: textOf(salt).slice(0, 8),
   };
 }

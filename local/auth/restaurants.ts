@@ -1,4 +1,5 @@
 import { randomText } from "../../src/base/ids";
+import { textOf } from "../../src/base/text";
 import { type Changes, type Database, SERVER_TIME, type Transaction } from "../database/types";
 import { addAccount, everyBranch, findAccountByEmail, recordBranches } from "./accounts";
 
@@ -29,7 +30,7 @@ export async function openRestaurant(
 ): Promise<string | undefined> {
   if (findAccountByEmail(database, email)) return undefined;
   const branchCode = codeFor(name, everyBranch(database));
-  await database.transaction((transaction) => addFirstRoles(transaction, branchCode));
+  await database.transaction((transaction) => beginBranch(transaction, branchCode, name));
   const restaurant = { name, branchCode, branchCodes: [branchCode] };
   await addAccount(database, { uid: `owner_${randomText(12)}`, email, password, restaurant });
   return password;
@@ -41,17 +42,22 @@ export async function openBranch(database: Database, { name, email }: NewPlace):
   const restaurant = uid && database.get(`restaurants/${uid}`)?.fields;
   const own = restaurant ? recordBranches(restaurant) : [];
   if (own.length === 0) throw new Error(`There is no restaurant of ${email} that could get a branch.`);
-  const others = everyBranch(database).filter((branch) => !own.includes(branch));
-  const branchCode = codeFor(name, others);
-  if (own.includes(branchCode)) return undefined;
+  // codes are cut, and know Latin letters only
+  const isOfName = (code: string) => {
+    const known = textOf(database.get(`branches/${code}`)?.fields.branchName);
+    return known === "" ? code === codeFor(name) : known === name.trim();
+  };
+  if (own.some(isOfName)) return undefined;
+  const branchCode = codeFor(name, everyBranch(database));
   await database.transaction((transaction) => {
-    addFirstRoles(transaction, branchCode);
+    beginBranch(transaction, branchCode, name);
     transaction.merge(`restaurants/${uid}`, { branchCodes: [...own, branchCode] });
   });
   return branchCode;
 }
 
-function addFirstRoles(transaction: Transaction, branchCode: string): void {
+function beginBranch(transaction: Transaction, branchCode: string, name: string): void {
+  transaction.merge(`branches/${branchCode}`, { branchName: name.trim() });
   for (const [id, role] of Object.entries(FIRST_ROLES))
     transaction.set(`branches/${branchCode}/roles/${id}`, {
       ...role,
@@ -67,7 +73,7 @@ function makePassword(): string {
 }
 
 /** "Café on 5th" is CAFE_ON_5TH. */
-function codeFor(name: string, taken: readonly string[]): string {
+function codeFor(name: string, taken: readonly string[] = []): string {
   const plain = name.normalize("NFKD").replace(/\p{M}/gu, "").toUpperCase();
   const code =
     plain

@@ -29,6 +29,8 @@ interface IssuedTokens {
 interface Session {
   session: string;
   auth_time: number;
+  /** Of the password that it was made with. Any clock may be wrong. */
+  passwordMark: string;
 }
 
 interface Payload extends Session {
@@ -55,13 +57,13 @@ export async function openTokens(database: Database, project: string, now: () =>
   };
 
   /** Nothing when the account is gone, or the sign-in has ended. */
-  const accountOf = ({ sub, session, auth_time }: Payload): Account | undefined => {
+  const accountOf = ({ sub, session, passwordMark }: Payload): Account | undefined => {
     const account = findAccount(database, sub);
-    const isCurrent = account && auth_time >= Math.floor(account.passwordSince / 1_000);
+    const isCurrent = account && passwordMark === account.passwordMark;
     return isCurrent && !database.get(`${ENDED_SESSIONS}/${session}`) ? account : undefined;
   };
 
-  const issue = (account: Account, { session, auth_time }: Session): IssuedTokens => {
+  const issue = (account: Account, { session, auth_time, passwordMark }: Session): IssuedTokens => {
     const { uid, email, claims, scopes } = account;
     const seconds = Math.floor(now() / 1_000);
     const scope = scopes[session] && branchesOf(database, account, session);
@@ -70,6 +72,7 @@ export async function openTokens(database: Database, project: string, now: () =>
       ...(scope ? { managerBranchCodes: scope } : {}),
       use: "id",
       session,
+      passwordMark,
       iss: `https://securetoken.google.com/${project}`,
       aud: project,
       auth_time,
@@ -81,14 +84,15 @@ export async function openTokens(database: Database, project: string, now: () =>
       email_verified: true,
       firebase: { identities: { email: [email] }, sign_in_provider: "password" },
     });
-    const refreshToken = write({ use: "refresh", sub: uid, session, auth_time });
+    const refreshToken = write({ use: "refresh", sub: uid, session, auth_time, passwordMark });
     return { uid, idToken, refreshToken, expiresIn: String(LIFETIME_SECONDS) };
   };
 
   return {
     signIn(account) {
       const session = randomBytes(12).toString("base64url");
-      return issue(account, { session, auth_time: Math.floor(now() / 1_000) });
+      const { passwordMark } = account;
+      return issue(account, { session, auth_time: Math.floor(now() / 1_000), passwordMark });
     },
     refresh(refreshToken) {
       const payload = read(refreshToken, "refresh");

@@ -205,10 +205,7 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
     throw new Refusal("permission-denied", "Employees are managed at another device, not at a kiosk.");
   }
   if (!context.caller.staffApprovers?.[branch]) {
-    throw new Refusal(
-      "permission-denied",
-      "This needs the PIN of somebody who manages employees. Reload the page, then enter it.",
-    );
+    throw new Refusal("permission-denied", "This needs the PIN of somebody who manages employees.");
   }
   if (name === "") throw new Refusal("invalid-argument", "Please enter the employee's name.");
   if (roleId === "" || roleId.includes("/") || !isRole(context.database, branch, roleId)) {

@@ -15,7 +15,7 @@ import {
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from "firebase/functions";
 import { connectStorageEmulator, getDownloadURL, getStorage, ref, uploadBytes } from "firebase/storage";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { readTime } from "../../src/base/time";
+import { DAY, readTime } from "../../src/base/time";
 import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import { openBranch, openRestaurant } from "../auth/restaurants";
@@ -114,19 +114,21 @@ test("an own password replaces that of all accounts, and ends what was signed in
     return ask(to, "/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword", body);
   };
   const { refreshToken } = await signIn(first, password);
-  const refresh = (to: RunningLocal) =>
-    ask(to, "/securetoken.googleapis.com/v1/token", `refresh_token=${refreshToken}`);
+  const refresh = (to: RunningLocal, token = refreshToken) =>
+    ask(to, "/securetoken.googleapis.com/v1/token", `refresh_token=${token}`);
   expect((await refresh(first)).isSignedIn).toBe(true);
   await first.close();
 
   const own = "only we know it";
   const second = await startTestCloud({
     dataDir,
-    now: () => Date.now() + 1_000,
+    // a power cut has emptied the clock's battery
+    now: () => Date.now() - 4_000 * DAY,
     settings: { password: own },
   });
   const answers = await Promise.all([signIn(second, password), signIn(second, own), refresh(second)]);
   expect(answers.map(({ isSignedIn }) => isSignedIn)).toEqual([false, true, false]);
+  expect((await refresh(second, answers[1]!.refreshToken)).isSignedIn).toBe(true);
   expect(await (await fetch(`${second.address}/payment.html`)).text()).not.toContain(own);
   await second.close();
   await rm(dataDir, { recursive: true });
@@ -455,6 +457,12 @@ test("an owner opens a restaurant, and one further branch however often he says 
     expect(await call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, branchCode })).toMatchObject({
       valid: true,
     });
+  const south = "Golden Dragon Restaurant South";
+  const names = [south.replace("South", "North"), south, "東京", "大阪", "大阪"];
+  const codes: unknown[] = [];
+  for (const name of names) codes.push(await openBranch(cloud.database, { ...account, name }));
+  expect(codes.map(Boolean)).toEqual([true, true, true, true, false]);
+  expect(new Set(codes).size).toBe(names.length);
   await expect(openBranch(cloud.database, { ...harbour, email: "bob@example.com" })).rejects.toThrow(
     "no restaurant",
   );

@@ -73,7 +73,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
     claim.close();
   };
   const { bootstrapPin = await ownPin(database), password } = options.settings ?? {};
-  if (password !== undefined) await replacePasswords(database, password, now());
+  if (password !== undefined) await replacePasswords(database, password);
   const settings = { bootstrapPin, ownerPin: options.ownerPin };
   const tokens = await openTokens(database, PROJECT, now);
   const switches = createSwitches();

@@ -1,3 +1,4 @@
+import { recordOf, textOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { callOnLeaving } from "../../services/cloud/client";
 import type { PinApproval } from "../../services/permissions/pin-check";
@@ -33,6 +34,21 @@ addEventListener("pagehide", () => {
 /** Asked before each change to employees or roles. */
 export async function mayChangeStaff(): Promise<boolean> {
   return performance.now() < staffOpenUntil || (await askPin("manageEmployees")) !== undefined;
+}
+
+/**
+ * Makes such a change. The cloud may have forgotten the permission: another window of this till was closed, or the cloud
+ * has started anew. Then the PIN is asked for once more.
+ */
+export async function changeStaff<Answer>(change: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await change();
+  } catch (error) {
+    if (!/(^|\/)permission-denied$/.test(textOf(recordOf(error).code))) throw error;
+    staffOpenUntil = 0;
+    if (!(await mayChangeStaff())) throw error;
+    return change();
+  }
 }
 
 async function askPin(area: Area): Promise<PinApproval | undefined> {

@@ -141,6 +141,12 @@ export function forgetChosenRestaurant(): void {
   remove(CHOSEN_RESTAURANT);
 }
 
+/** The branch in which the device works by now. This screen may still remember another one. */
+export function storedBranchOf({ uid, branch, branchCodes }: Account): string {
+  const stored = readText(UID) === uid ? findBranchCode(branchCodes, readText(BRANCH) ?? "") : undefined;
+  return stored ?? branch;
+}
+
 /** Hears when another window of the device goes over to another restaurant. */
 export function onRestaurantChosenElsewhere(listener: () => void): void {
   onStoreChange(CHOSEN_RESTAURANT, ({ foreign, value }) => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setAccount, storedBranchOf } from "../identity/context";
 import { accountOf, knownBranchOf } from "./account";
 
 const record = { branchCode: "MAIN", branchCodes: ["MAIN", "Harbor St"] };
@@ -25,4 +26,12 @@ test.each([
   localStorage.clear();
   Object.assign(localStorage, { ...account, deviceBranchCode });
   expect(knownBranchOf(accountOf("owner", record)!)).toBe(branch);
+});
+
+test("a screen without a device follows the branch that the device's own screen has gone to", () => {
+  localStorage.clear();
+  const account = { uid: "owner", branch: "MAIN", branchCodes: record.branchCodes, record };
+  setAccount(account);
+  localStorage.setItem("restaurantBranch", "Harbor St");
+  expect([accountOf("owner", record)?.branch, storedBranchOf(account)]).toEqual(["MAIN", "Harbor St"]);
 });

@@ -2,7 +2,7 @@ import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { checkDeviceSetup } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
-import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
+import { type Account, findAccount, getChosenRestaurant, storedBranchOf } from "../identity/context";
 import {
   distinctTexts,
   isManagerRestaurantData,
@@ -72,6 +72,8 @@ export async function findNextStep(
     }
   }
 
+  // it stores what it works with, and would take the device's own screen out of its branch
+  if (need !== "registered") account = { ...account, branch: storedBranchOf(account) };
   if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
   if (asksBranch) {
     const branch = knownBranchOf(account);

@@ -16,7 +16,7 @@ import { form, passwordField, selectField, textField } from "../../../ui/control
 import { showMessage } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import { guardEntry } from "../../../ui/overlays/unsaved";
-import { mayChangeStaff } from "../access";
+import { changeStaff, mayChangeStaff } from "../access";
 import { answered, readAll } from "../cloud";
 import { loadRoles, type Role, type RoleName } from "./roles";
 
@@ -90,9 +90,15 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     fill({ ...employee, roleId: choiceOf(employee.roleId), pin: "" });
   }
 
-  function finish(id: string): void {
-    clear();
-    message = `Saved: ${id}`;
+  /** What was typed while it was on its way stays, for the same employee. */
+  function finish(id: string, sent: typeof fields): void {
+    if (fields === sent) clear();
+    else if (edited === "" && [newId, fields.id.trim()].includes(id)) {
+      edited = id;
+      fields = { ...fields, id };
+      newId = makeId();
+    }
+    message = `Saved: ${id}${isTyped ? ". What you have typed since is not saved yet." : ""}`;
     modal.redraw();
   }
 
@@ -101,22 +107,25 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     const refusal = refusalOf(fields, edited, employees);
     if (refusal) return showMessage(refusal);
     if (!(await mayChangeStaff())) return;
-    const id = fields.id.trim() || newId;
+    const sent = fields;
+    const id = sent.id.trim() || newId;
     isSaving = true;
     message = "";
     modal.redraw();
     const before = employees.find((employee) => employee.id === id);
-    const losesRights = !fields.isActive || fields.pin !== "" || before?.roleId !== fields.roleId;
-    const failure = await upsertEmployee({ ...fields, id }).then(() => "", messageOf);
+    const losesRights = !sent.isActive || sent.pin !== "" || before?.roleId !== sent.roleId;
+    const failure = await changeStaff(() => upsertEmployee({ ...sent, id })).then(() => "", messageOf);
     // whoever has just been dismissed may stand beside this till
     if (losesRights) await forgetPin(id);
     isSaving = false;
     modal.redraw();
     if (failure) showMessage(failure);
-    else finish(id);
+    else finish(id, sent);
     await load();
     // only the answer got lost
-    if (failure === NO_ANSWER && id === newId && employees.some((employee) => employee.id === id)) finish(id);
+    if (failure === NO_ANSWER && id === newId && employees.some((employee) => employee.id === id)) {
+      finish(id, sent);
+    }
   }
 
   const noRoles = () =>

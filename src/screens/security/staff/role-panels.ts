@@ -8,7 +8,7 @@ import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
 import { askConfirm, askText, showMessage } from "../../../ui/overlays/dialog";
 import { guardEntry } from "../../../ui/overlays/unsaved";
-import { mayChangeStaff } from "../access";
+import { changeStaff, mayChangeStaff } from "../access";
 import { written } from "../cloud";
 import {
   createRole,
@@ -26,8 +26,9 @@ import {
 interface Editor extends RoleName {
   /** Not there while they are read, nor when that has failed. */
   permissions?: Permissions;
+  /** What was ticked or unticked here, and is not saved. */
+  changes: Permissions;
   failure?: string;
-  isDirty?: boolean;
   isSaving?: boolean;
 }
 
@@ -63,41 +64,50 @@ function reloadVisibly(): void {
   reload();
 }
 
+const isDirty = ({ changes }: Editor) => Object.keys(changes).length > 0;
+
 /** Before something leads away from the role that is being changed. */
-export const { mayDiscard } = guardEntry(() => editor?.isDirty === true);
+export const { mayDiscard } = guardEntry(() => editor !== undefined && isDirty(editor));
 
 async function select({ id, name }: RoleName): Promise<void> {
   if (!(await mayDiscard())) return;
-  const opened: Editor = { id, name };
-  editor = opened;
+  editor = { id, name, changes: {} };
   redraw();
+  await read(editor);
+}
+
+async function read(opened: Editor): Promise<void> {
   try {
-    opened.permissions = await readPermissions(id);
+    opened.permissions = await readPermissions(opened.id);
   } catch (error) {
-    opened.failure = messageOf(error);
+    if (!opened.permissions) opened.failure = messageOf(error);
   }
   // another role may have been chosen meanwhile
   if (editor === opened) redraw();
 }
 
 function allow(edited: Editor, key: string, isAllowed: boolean): void {
-  edited.permissions = { ...edited.permissions, [key]: isAllowed };
-  edited.isDirty = true;
+  edited.changes = { ...edited.changes, [key]: isAllowed };
   redraw();
 }
 
 async function save(edited: Editor): Promise<void> {
   if (!(await mayChangeStaff())) return;
-  const write = savePermissions(edited.id, edited.permissions!);
-  // from now on only what is ticked anew is unsaved, until the cloud refuses
-  Object.assign(edited, { isSaving: true, isDirty: false });
-  redraw();
-  write.catch(() => {
-    edited.isDirty = true;
-    // another window may have deleted it
-    reload();
-  });
-  const outcome = await written(write).then((waiting) => waiting ?? "Saved.", messageOf);
+  const send = async () => {
+    const { changes } = edited;
+    // from now on only what is ticked anew is unsaved, until the cloud refuses
+    Object.assign(edited, { permissions: { ...edited.permissions, ...changes }, changes: {} });
+    edited.isSaving = true;
+    redraw();
+    const write = savePermissions(edited.id, changes);
+    write.catch(() => {
+      edited.changes = { ...changes, ...edited.changes };
+      // another window may have deleted it
+      reload();
+    });
+    return written(write, () => void read(edited));
+  };
+  const outcome = await changeStaff(send).then((waiting) => waiting ?? "Saved.", messageOf);
   edited.isSaving = false;
   redraw();
   await showMessage(outcome, edited.name);
@@ -111,7 +121,7 @@ async function addRole(): Promise<void> {
     emptyText: "Role name is required",
     confirmLabel: "Add Role",
     async work(entry) {
-      id = await createRole(entry);
+      id = await changeStaff(() => createRole(entry));
     },
   });
   if (name === undefined) return;
@@ -133,7 +143,7 @@ async function removeRole(id: string): Promise<void> {
     confirmLabel: "Delete Role",
     dangerous: true,
     async work() {
-      waiting = await written(deleteRole(id), removed);
+      waiting = await changeStaff(() => written(deleteRole(id), removed));
     },
   });
   if (waiting) await showMessage(waiting);
@@ -170,7 +180,8 @@ export function rolePanels(): TemplateResult {
           look: "main",
           large: true,
           busy: editor?.isSaving ?? false,
-          disabled: choose ?? (editor?.isDirty || editor?.isSaving ? undefined : "Nothing has changed."),
+          disabled:
+            choose ?? (editor?.isSaving || (editor && isDirty(editor)) ? undefined : "Nothing has changed."),
           onTap: () => save(editor!),
         })}
       </div>
@@ -192,7 +203,7 @@ const FIRST_ROLE =
   "Begin with a role named Boss: it may do everything. Then add the employee who has it, with a PIN.";
 
 function rights(edited: Editor) {
-  const { id, permissions, failure } = edited;
+  const { id, permissions, changes, failure } = edited;
   if (failure) return rowsNote({ state: "failed", message: failure, retry: () => select(edited) }, "");
   if (!permissions) return rowsNote({ state: "loading" }, "");
   const groups = PERMISSION_GROUPS.map(
@@ -202,7 +213,7 @@ function rights(edited: Editor) {
         ${keys.map(({ key, label }) =>
           checkBox({
             label,
-            checked: permissions[key] === true,
+            checked: (changes[key] ?? permissions[key]) === true,
             onChange: (isAllowed) => allow(edited, key, isAllowed),
           }),
         )}

@@ -54,8 +54,10 @@ export function allPermissions(roleId: string, stored: unknown): Permissions {
   return { ...buildPermissions(false), ...own, ...(isOwnerRole(roleId) && buildPermissions(true)) };
 }
 
-export async function savePermissions(id: string, permissions: Permissions): Promise<void> {
-  const fields = { permissions: allPermissions(id, permissions), updatedAt: serverTimestamp() };
+/** Only what was ticked or unticked: another window may have changed the others meanwhile. */
+export async function savePermissions(id: string, changes: Permissions): Promise<void> {
+  const rights = Object.entries(changes).map(([key, isAllowed]) => [`permissions.${key}`, isAllowed]);
+  const fields = { ...Object.fromEntries(rights), updatedAt: serverTimestamp() };
   try {
     // no merge: a role that was deleted meanwhile would come back without a name, and be listed nowhere
     await updateDoc(doc(branchCollection("roles"), id), fields);
