@@ -126,6 +126,8 @@ test("a change that the cloud refuses or does not answer is never called saved",
 
   cloud.switches.set({ documents: [{ path: "branches/*/roles/*", refuse: "write" }] });
   await tap(page, "Save");
+  // another window may have ended the permission that came with it
+  await enterPin(page, bossPin);
   await confirm(page, "permission");
   cloud.switches.set({ connection: "silent" });
   await tap(page, "Save");

@@ -1,9 +1,12 @@
-/** Drawn for 1920 pixels. On smaller screens everything shrinks a little, so that a finger still hits it. */
+/**
+ * Drawn for 1920 pixels. On larger screens everything grows; on smaller ones it shrinks a little, so that a finger still hits
+ * it.
+ */
 const LEAST = 0.8;
 
 /** The share of its full size in which a screen is drawn. */
 export function shareOfFullSize(least = LEAST): number {
-  return Math.min(1, Math.max(least, Math.min(innerWidth / 1920, innerHeight / 1080)));
+  return Math.max(least, Math.min(innerWidth / 1920, innerHeight / 1080));
 }
 
 /** For a screen that fills its window, but for a warning across its top. */

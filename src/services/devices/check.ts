@@ -3,7 +3,7 @@ import { type DeviceRecord, validateDevice } from "./registry";
 
 type DeviceCheckResult =
   | { kind: "ready"; device: DeviceRecord }
-  /** Its record could not be read: the device goes on as what it was. */
+  /** The cloud could not be asked: the device goes on as what it was. */
   | { kind: "unconfirmed" }
   | { kind: "needsSetup" };
 

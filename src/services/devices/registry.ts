@@ -35,13 +35,14 @@ export async function getDeviceDocument(
       failures.push(error);
     }
   }
-  if (failures.length > 0) throw failures[0];
+  if (failures.length > 0) throw failures.find((error) => !isRefused(error)) ?? failures[0];
   return undefined;
 }
 
-type DeviceValidationResult =
-  | { valid: true; device: DeviceRecord }
-  | { valid: false; reason: "no-device-id" | "device-not-found" | "device-inactive" | "validation-error" };
+type DeviceValidationResult = { valid: true; device: DeviceRecord } | { valid: false; reason: InvalidDevice };
+
+type InvalidDevice =
+  "no-device-id" | "device-not-found" | "device-inactive" | "device-refused" | "validation-error";
 
 export async function validateDevice(deviceId: string, branches?: string[]): Promise<DeviceValidationResult> {
   if (deviceId === "") return { valid: false, reason: "no-device-id" };
@@ -51,7 +52,7 @@ export async function validateDevice(deviceId: string, branches?: string[]): Pro
     return isDeviceActive(device) ? { valid: true, device } : { valid: false, reason: "device-inactive" };
   } catch (error) {
     console.error("[DEVICE] Validation error:", error);
-    return { valid: false, reason: "validation-error" };
+    return { valid: false, reason: isRefused(error) ? "device-refused" : "validation-error" };
   }
 }
 

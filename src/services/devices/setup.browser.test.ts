@@ -41,7 +41,7 @@ test("only a device that the branch has and uses is bound; until then the former
   expect(getDeviceSecret()).not.toBe("");
 });
 
-test("only a device that is gone or retired is set up anew, not one that could not be read", async () => {
+test("a device that is gone, retired or kept from the account is set up anew, not one that could not be asked for", async () => {
   const check = async (deviceId: string, branches = [own.branch]) => {
     localStorage.deviceId = deviceId;
     return (await checkDeviceSetup(branches)).kind;
@@ -50,6 +50,8 @@ test("only a device that is gone or retired is set up anew, not one that could n
   expect(await check("counter", ["FOREIGN", own.branch])).toBe("ready");
   await own.setFaults({ documents: [{ path: `branches/${own.branch}/devices/*`, refuse: "read" }] });
   // of one that was just read the kit may still have a copy
+  expect(await check("unread")).toBe("needsSetup");
+  await own.setFaults({ connection: "closed" });
   expect(await check("unread")).toBe("unconfirmed");
   await own.setFaults({});
 });

@@ -28,6 +28,7 @@ const REASONS = {
   "no-device-id": "Device validation failed: no-device-id",
   "device-not-found": "Selected device was not found in allowed branches.",
   "device-inactive": "Selected device is inactive.",
+  "device-refused": "This account may not use the selected device.",
   "validation-error": "Device validation failed: validation-error",
 };
 

@@ -39,14 +39,19 @@ interface OutboxOptions {
    * still land, so doing a task twice must have the effect of doing it once.
    */
   handler(task: TaskOf, keep: Keep): Promise<unknown>;
-  flushIntervalMs?: number;
+  flushIntervalMs?: number | undefined;
   now?(): number;
   /** From 0 up to 1. */
   chance?(): number;
 }
 
-/** Some queue has found no cloud since the last success. What waits since then has waited for just that. */
+/**
+ * No queue has found the cloud since the last success. Then each tries one task at a time, another one every time, and the
+ * others wait for that success: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
+ */
 let isCut = false;
+/** How often the cloud has taken something. */
+let successes = 0;
 
 /** The names of an order for which something has just reached the cloud. */
 const orderMoved = createSignal<string[]>();
@@ -59,13 +64,6 @@ export class LocalOutbox {
   private readonly underWay = new Map<string, { task: TaskOf; attempt: Promise<void> }>();
   /** Since the last call or success: a full device cannot store when to try again. */
   private readonly tried = new Set<string>();
-  /**
-   * It has found no cloud since its last success. Then one task is tried at a time, another one each time, and the others
-   * wait for its success: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
-   */
-  private isCut = false;
-  /** How often the cloud has taken something. */
-  private successes = 0;
   private endings: (() => void)[] = [];
 
   constructor(private readonly options: OutboxOptions) {}
@@ -114,7 +112,7 @@ export class LocalOutbox {
     const due = isOnline() ? dueTasks(listTasks(storageKey), now()) : [];
     const unsent = due.length > 0 ? unsentWorkByOrder() : undefined;
     for (const task of due) {
-      if (this.underWay.size >= AT_ONCE || (this.isCut && this.tried.size > 0)) return;
+      if (this.underWay.size >= AT_ONCE || (isCut && this.tried.size > 0)) return;
       const { id } = task;
       const isBusy = [...this.underWay.values()].some((other) => haveSameOrder(other.task, task));
       if (isBusy || this.underWay.has(id) || this.tried.has(id) || waitsForOrder(task, unsent)) continue;
@@ -138,7 +136,7 @@ export class LocalOutbox {
     const key = taskKey(outboxKey, id);
     let sent = readText(key);
     const names = orderNamesOf(task);
-    const { successes } = this;
+    const before = successes;
     let hasMoved = false;
     const endListening = orderMoved.listen((moved) => {
       hasMoved ||= moved.some((name) => names.includes(name));
@@ -157,11 +155,8 @@ export class LocalOutbox {
       // a newer task under the same id is still to be sent
       this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
-      if (isUnreached(error)) {
-        isCut = true;
-        // one that is slow takes several orders as well
-        this.isCut = this.successes === successes;
-      }
+      // one that is slow takes others meanwhile
+      if (isUnreached(error) && successes === before) isCut = true;
       if (error instanceof LateError)
         work.then((result) => this.succeedLate(sending, result)).catch(() => {});
       if (readText(key) !== sent) return;
@@ -190,8 +185,7 @@ export class LocalOutbox {
 
   private succeed(task: TaskOf, result: unknown, isDone: boolean): void {
     const { storageKey: outboxKey, now = currentTime } = this.options;
-    this.isCut = false;
-    this.successes++;
+    successes++;
     announce("zel:outbox", { outboxKey, event: "task_success", task, result });
     if (isDone) removeTask(outboxKey, task.id);
     this.tried.clear();
@@ -220,14 +214,16 @@ function limitOf({ type, payload: { timeoutMs } }: TaskOf): [ms: number, message
 
 const running = new Map<Queue, LocalOutbox>();
 
-/** Sends what a queue holds, from the first call on for as long as the page is open. */
+/** Sends what a queue holds, from the first call on for as long as the page is open. What has failed waits for the next pass. */
 export function startOutbox<Of extends Queue>(
   storageKey: Of,
   handler: (task: TaskOf<Of>, keep: Keep) => Promise<unknown>,
+  flushIntervalMs?: number,
 ): LocalOutbox {
   // a queue holds no other tasks than its own
   const carryOut = (task: OutboxTask, keep: Keep) => handler(task as TaskOf<Of>, keep);
-  const outbox = running.get(storageKey) ?? new LocalOutbox({ storageKey, handler: carryOut });
+  const outbox =
+    running.get(storageKey) ?? new LocalOutbox({ storageKey, handler: carryOut, flushIntervalMs });
   running.set(storageKey, outbox);
   outbox.start();
   return outbox;

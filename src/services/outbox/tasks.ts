@@ -174,7 +174,9 @@ onStoreChange(OUTBOX, () => {
 /** Whether the cloud has to get the order itself from this device first. Its arrival hurries what waits for it. */
 export function waitsForOrder(task: TaskOf, unsent = unsentWorkByOrder()): boolean {
   const isNew = ({ payload }: TaskOf) => "cartItems" in payload;
-  const isComing = (name: string) => unsent.get(name)?.some((other) => isNew(other) && !other.deadAt);
+  // once tried it may have arrived, whatever was answered
+  const isComing = (name: string) =>
+    unsent.get(name)?.some((other) => isNew(other) && other.attempts === 0 && !other.deadAt);
   return !isNew(task) && orderNamesOf(task).some(isComing);
 }
 

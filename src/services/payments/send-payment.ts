@@ -15,7 +15,7 @@ import { sendPayout } from "./payouts";
 import { isEditWaiting } from "./waiting-edit";
 
 /** Sends what was taken and given out on this device, from its first call on. */
-export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send);
+export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send, 4 * SECOND);
 
 function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
   if (task.type === "verifyOrderTotals") return checkTotals(task.payload);

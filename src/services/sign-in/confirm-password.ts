@@ -1,10 +1,17 @@
-import { EmailAuthProvider, reauthenticateWithCredential } from "firebase/auth";
+import { deleteApp, initializeApp } from "firebase/app";
+import {
+  connectAuthEmulator,
+  initializeAuth,
+  inMemoryPersistence,
+  signInWithEmailAndPassword,
+} from "firebase/auth";
+import { randomUuid } from "../../base/ids";
 import { messageOf, recordOf, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import { askSecret } from "../../ui/overlays/dialog";
 import { getCloud, NO_ANSWER } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import { getChosenRestaurant } from "../identity/context";
-import { openRestaurant } from "./manager-session";
 
 /**
  * For what a PIN is too little: whoever is signed in types the account's password once more. No when he cancels; what is
@@ -21,18 +28,33 @@ export async function confirmPassword(): Promise<boolean> {
     emptyText: "Password is required.",
     async work(entry) {
       try {
-        await reauthenticateWithCredential(user, EmailAuthProvider.credential(email, entry));
-        // it is a new sign-in, to which a manager's restaurant has to be opened again
-        if (getChosenRestaurant() !== "") await openRestaurant(getChosenRestaurant());
+        await withLimit(checkPassword(email, entry), 10 * SECOND, NO_ANSWER);
         return undefined;
       } catch (error) {
         return failureText(error);
       }
     },
   });
-  if (password === undefined) return false;
-  await user.getIdToken(true).catch(() => undefined);
-  return true;
+  return password !== undefined;
+}
+
+/**
+ * By a sign-in of its own, which nothing keeps. A new one for this device would be closed to a manager's restaurant, and what
+ * its tills send refused.
+ */
+async function checkPassword(email: string, password: string): Promise<void> {
+  const { app, auth } = getCloud();
+  const other = initializeApp(app.options, `password:${randomUuid()}`);
+  try {
+    const otherAuth = initializeAuth(other, { persistence: inMemoryPersistence });
+    if (auth.emulatorConfig) {
+      const { protocol, host, port } = auth.emulatorConfig;
+      connectAuthEmulator(otherAuth, `${protocol}://${host}:${port ?? 80}`, { disableWarnings: true });
+    }
+    await signInWithEmailAndPassword(otherAuth, email, password);
+  } finally {
+    await deleteApp(other);
+  }
 }
 
 function failureText(error: unknown): string {
