@@ -14,13 +14,15 @@ const DEVICE_ID = "deviceId";
 const SECRET = "deviceSecret";
 /** Other applications write the first and may have written the others. */
 const EXIT_PASSWORDS = ["kioskExitPassword", "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"];
-const OF_THE_BRANCH = [
-  "stripeReaderId",
+/** Older programs have written the later ones. */
+const READER_HINTS = ["stripeReaderId", "m2ReaderHint", "readerHint", "m2ReaderSerial", "readerSerial"];
+const LOCATIONS = [
   "stripeLocationId",
-  "m2ReaderHint",
-  "printSinkDeviceId",
-  "printProfileId",
+  "deviceStripeLocationId",
+  "terminalLocationId",
+  "stripe_terminal_location_id",
 ];
+const OF_THE_BRANCH = [...READER_HINTS, ...LOCATIONS, "printSinkDeviceId", "printProfileId"];
 const BRANCH = "deviceBranchCode";
 const TYPE = "deviceType";
 const NAME = "deviceName";
@@ -127,15 +129,20 @@ export function readReaderFields(): ReaderFields {
   return Object.fromEntries(READER_FIELDS.map((key) => [key, textOf(readText(key))])) as ReaderFields;
 }
 
-/** As somebody has set them: an empty one takes the binding away. */
+/** As somebody has set them: an empty one takes the binding away, also that of an older program. */
 export function setReaderFields(fields: Partial<ReaderFields>): void {
+  const isHintSet = "stripeReaderId" in fields || "m2ReaderHint" in fields;
+  const older = [
+    ...(isHintSet ? READER_HINTS.slice(2) : []),
+    ...("stripeLocationId" in fields ? LOCATIONS.slice(1) : []),
+  ];
+  for (const key of older) remove(key);
   for (const [key, value] of Object.entries(fields)) keep(key, value);
 }
 
 /** With which reader an Android terminal takes cards, and the place where the card processor has it. */
 export function getReaderBinding(): { readerHint?: string; locationId?: string } {
-  const readerHint = firstText(readText("stripeReaderId"), readText("m2ReaderHint"));
-  const locationId = textOf(readText("stripeLocationId"));
+  const [readerHint, locationId] = [READER_HINTS, LOCATIONS].map((keys) => firstText(...keys.map(readText)));
   return { ...(readerHint && { readerHint }), ...(locationId && { locationId }) };
 }
 

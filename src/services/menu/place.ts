@@ -44,6 +44,7 @@ const VIEW_KEYS = {
   orderScreen: "m2CurrentView",
   shell: "zel:activeViewId",
 };
+/** Of the restaurant's other applications on this device, which go on reading them. */
 const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "customerViewId", "tableViewId"];
 
 const chosenView = (key: string) => readText(branchKey(key));
@@ -134,7 +135,7 @@ export function getSoldView(fallback = "main"): string {
     viewOfDevice(),
     asked,
     chosenView(VIEW_KEYS.shell),
-    ...OTHER_VIEW_KEYS.map(chosenView),
+    ...OTHER_VIEW_KEYS.map(readText),
     fallback,
   );
 }

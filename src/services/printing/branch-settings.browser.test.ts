@@ -3,7 +3,11 @@ import { beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
-import { subscribeBranchSettingsFromCloud, writeBranchSettingsToCloud } from "./branch-settings";
+import {
+  saveCounterPrinter,
+  subscribeBranchSettingsFromCloud,
+  writeBranchSettingsToCloud,
+} from "./branch-settings";
 import { storeOwnPrinter } from "./own-printer";
 import { getProfile } from "./profiles";
 import {
@@ -126,4 +130,17 @@ test("two counters get their own printers in the same minute, and no save of all
     psPrinterDeviceRouteOverridesV1: { pickup: { panel: "panel_pickup" }, front: { drawer: "panel_front" } },
   });
   stop();
+});
+
+test("the first counter that gets a printer gives the branch its list", async () => {
+  await setDoc(settings(), { taxRate: 9 });
+  localStorage.deviceId = "front";
+  storeOwnPrinter({ ...DEFAULT_PRINTER_CONFIG, printerName: "Front" });
+  await saveCounterPrinter(own.branch);
+  expect(await askBranchSettings(own.branch)).toMatchObject({
+    taxRate: 9,
+    psPrinterProfilesV1: expect.arrayContaining(
+      ["panel", "panel_front"].map((id) => expect.objectContaining({ id })),
+    ),
+  });
 });

@@ -137,6 +137,16 @@ export async function writeBranchSettingsToCloud({
   return inTurn(() => send(active, targets, (code) => code !== active));
 }
 
+/**
+ * For a counter whose own printer was set up or changed: the day on which its computer is replaced, the branch has it. Where
+ * nobody has saved any printers yet, those of this device become the branch's.
+ */
+export async function saveCounterPrinter(branch: string): Promise<void> {
+  const settings = await askBranchSettings(branch).catch(() => undefined);
+  if (settings && contentOf(settings) === "") await writeBranchSettingsToCloud({ branch });
+  await shareOwnPrinter(branch);
+}
+
 async function sendWaiting(branch: string): Promise<void> {
   const { waiting } = loadSharing();
   if (waiting.length > 0) await send(branch, waiting, () => false);

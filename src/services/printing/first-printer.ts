@@ -4,7 +4,7 @@ import { MINUTE, SECOND } from "../../base/time";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
-import { applyBranchSettingsFromCloud } from "./branch-settings";
+import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
 import { storeOwnPrinter } from "./own-printer";
 import { getProfile, loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
@@ -12,7 +12,6 @@ import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-conf
 import type { PrintResult } from "./rules/result";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { saveAddress } from "./settings-store";
-import { shareOwnPrinter } from "./share-own-printer";
 import { isInAndroidApp } from "./transports/android";
 import { makesFiles, readInstalledPrinters } from "./transports/installed-printers";
 
@@ -93,7 +92,7 @@ async function setUp(): Promise<boolean> {
     if (route !== "panelapk")
       setRoute(route, ["panel", "customer", "drawer"].includes(route) ? panel : route);
   }
-  if (!isAndroid && storeOwnPrinter(getProfile("panel")!)) void shareOwnPrinter(branch);
+  if (!isAndroid && storeOwnPrinter(getProfile("panel")!)) void saveCounterPrinter(branch);
   return true;
 }
 

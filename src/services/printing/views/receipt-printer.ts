@@ -5,11 +5,11 @@ import { type Choice, radioCards, switchBox } from "../../../ui/controls/choices
 import { numberField, textField } from "../../../ui/controls/field";
 import { getRestaurantContext } from "../../identity/context";
 import { isOnAndroid } from "../../platform/android";
+import { saveCounterPrinter } from "../branch-settings";
 import { ownPrinterId, storeOwnPrinter } from "../own-printer";
 import { getProfile, loadPrinterConfig } from "../profiles";
 import { getRoute } from "../routes";
 import { type PaperName, type PrinterConfig, paperNamed, paperOf, papersFor } from "../rules/printer-config";
-import { shareOwnPrinter } from "../share-own-printer";
 import { testConnection } from "../test-prints";
 import { isInAndroidApp } from "../transports/android";
 import { type InstalledPrinters, makesFiles, readInstalledPrinters } from "../transports/installed-printers";
@@ -50,7 +50,7 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     if (!storeOwnPrinter(next)) return say("This device has no room to save its printer.", "error");
     printer = next;
     say(next.enabled ? "Saved. Tap Test print to see whether paper comes out." : "Saved.", "ok");
-    void shareOwnPrinter(getRestaurantContext().branch);
+    void saveCounterPrinter(getRestaurantContext().branch);
   };
   const choose = (value: string) => {
     if (value === IN_NETWORK) {
