@@ -1,9 +1,13 @@
 import { randomUuid } from "../../../base/ids";
+import { orderItemsOf } from "../../../services/cart/rules/lines";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import { changedDetails } from "../../../services/orders/rules/edits/details";
+import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { touchLine } from "../cart/edit";
 import { closeDish } from "../quick/levels";
 import { cart, change, getState, type Session } from "../state";
+import { detailsNow } from "./details";
 import { putDiscountBack } from "./discount";
 import { isAsleep } from "./sleep";
 import { postDone } from "./tell-shell";
@@ -36,13 +40,25 @@ export async function leaveScreen(): Promise<void> {
   if (isAsleep()) return;
   const { session } = getState();
   const { mode } = session;
-  if (mode === "new" ? cart.lines.length > 0 && !(await askToClear()) : !(await askToDiscard())) return;
+  if (hasWork() && !(await (mode === "new" ? askToClear() : askToDiscard()))) return;
   // the shell may have opened something else meanwhile
   if (getState().session !== session) return;
   if (mode === "edit") putDiscountBack();
   clearOrder();
   postDone({ mode, cancelled: true }, session);
 }
+
+/** Whether somebody would have to do something again: guests also dislike to spell their address twice. */
+function hasWork(): boolean {
+  const { session, guest } = getState();
+  const { order, startItems = [], startDetails = {} } = session;
+  if (session.mode === "new")
+    return cart.lines.length > 0 || [guest.name, guest.phone, guest.deliveryAddress].some(Boolean);
+  const isChanged = !haveSameLines(startItems, orderItemsOf(cart.lines).items);
+  return order !== undefined && (isChanged || !isEmpty(changedDetails(startDetails, detailsNow())));
+}
+
+const isEmpty = (fields: object) => Object.keys(fields).length === 0;
 
 function askToClear(): Promise<boolean> {
   return askConfirm({
