@@ -186,7 +186,10 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   const dish = { lineId: "a", name: "Rings", quantity: 2, kitchenQuantity: 2, extraPrinterRoutes: ["fryer"] };
   const dessert = { lineId: "d", name: "Pie", quantity: 1 };
   // nobody has paid at the kiosk yet
-  expect(cook({ items: [dish], isVisibleToKitchen: false })).toEqual([]);
+  const unpaid = { items: [dish], isVisibleToKitchen: false };
+  const apart = { ...unpaid, id: "own", parentOrderId: "kiosk" };
+  expect(cook(unpaid, { ...unpaid, id: "kiosk", isSplitParent: true }, apart)).toEqual([]);
+  expect(cook({ ...apart, isVisibleToKitchen: true })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual([]);
   expect(cook({ items: [{ ...dish, quantity: 3 }, dessert] })).toEqual([

@@ -40,9 +40,9 @@ export function startOfCooking(order: OrderRow): number {
  * apart or put together since, and hears of those that were taken back.
  */
 export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): MissingTicket[] {
-  const isForKitchen = order.isVisibleToKitchen !== false || sourcesOf(order).length > 0;
-  if (stateOf(order) === "no-bill" || !isForKitchen || isBeforePrinters(order, day)) return [];
+  if (stateOf(order) === "no-bill" || isBeforePrinters(order, day)) return [];
   const origins = originsOf(order, day.orders);
+  if (!isForKitchen(order, origins, day.orders)) return [];
   // of all that the day has brought, a few
   const kitchen = { ...day, jobs: jobs.filter(({ orderId = "" }) => origins.has(orderId)) };
   if (isOutdated(order, kitchen.jobs)) return [];
@@ -54,6 +54,16 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
     const tickets = ticketsOf(changesOf(order, told), order, told);
     return tickets.map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
+}
+
+/** A bill has its dishes from other orders: what was ordered at a kiosk still waits there for its money. */
+function isForKitchen(
+  order: OrderRow,
+  [, ...sources]: Iterable<string>,
+  orders: readonly OrderRow[],
+): boolean {
+  const isVisible = (row?: OrderRow) => row?.isVisibleToKitchen !== false;
+  return isVisible(order) || sources.some((id) => isVisible(orders.find((row) => orderIdOf(row) === id)));
 }
 
 /** Taken before the branch had any printer here: the cooks have heard of it in another way. */
