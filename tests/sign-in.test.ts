@@ -46,10 +46,9 @@ function leaveUnsent(page: Page, queue: string, payload: object, type = queue): 
       const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
       const [key, createdAt] = [`zel:outbox:${queue}:v1:task`, new Date().toISOString()];
       const counts = { attempts: 0, refusals: 0, nextAttemptAt: 0 };
-      const newValue = JSON.stringify({ id: "task", type, payload, uid, branch, createdAt, ...counts });
-      localStorage[key] = newValue;
+      localStorage[key] = JSON.stringify({ id: "task", type, payload, uid, branch, createdAt, ...counts });
       // as from another window
-      dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
+      dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
       return key;
     },
     [queue, type, payload] as const,
