@@ -12,8 +12,9 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   const store = await TodayOrdersStore.open(place);
   const now = Date.now();
   store.upsertFromCloudList(
-    ["Soup", "Tea"].map((name, index) => ({
+    ["Soup", "Tea", "Pizza"].map((name, index) => ({
       id: name,
+      source: name === "Pizza" ? "uber" : "register",
       items: [{ lineId: name, name, totalPrice: 10 }],
       total: 10,
       createdAt: now - index,
@@ -37,6 +38,12 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   expect(details()).toContain("Tea");
   tapOn(".cart-item-cancel-btn");
   expect(notice()).toContain("not sent to the kitchen");
+
+  // its guest has paid there, and hears of no change made here
+  selectOrderGroup(listGroups()[2]!);
+  await expect.poll(details).toContain("Pizza");
+  tapOn("#payOrderBtn");
+  expect(document.querySelector("[role=dialog], .cart-item-cancel-btn")).toBeNull();
 
   selectOrderGroup(listGroups()[0]!);
   tapOn("#payOrderBtn");

@@ -10,7 +10,7 @@ import {
 } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
-import { isFromPlatform, PLATFORM_ORDER } from "../../../services/orders/rules/platforms";
+import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
@@ -65,7 +65,7 @@ export function detailsView(): unknown {
         ${button({ id: "editOrderBtn", label: "Edit Order", sign: "pencil", shape: "stacked", disabled: whyNoEdit(ticket), onTap: () => openEditOrderModal(ticket) })}
         ${button({ id: "reprintReceiptBtn", label: "Reprint Receipt", sign: "receipt", shape: "stacked", onTap: () => void reprintReceipt(ticket) })}
         ${waitsForKitchen(ticket) ? button({ id: "sendToKitchenOrderBtn", label: "Send to Kitchen", sign: "plate", shape: "stacked", onTap: () => void sendToKitchen(ticket) }) : nothing}
-        ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "pay", onTap: () => openPaymentModal(ticket) }) : nothing}
+        ${due > 0 ? button({ id: "payOrderBtn", label: "Pay", look: "pay", disabled: isFromPlatform(ticket) ? PLATFORM_MONEY : undefined, onTap: () => openPaymentModal(ticket) }) : nothing}
       </div>
     </footer>`;
 }

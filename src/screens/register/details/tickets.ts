@@ -6,6 +6,7 @@ import { readLines } from "../../../services/orders/rules/items/line";
 import { lessRefunds, moneyOf } from "../../../services/orders/rules/money/money";
 import { isMainTicket } from "../../../services/orders/rules/order-list";
 import { getOrderDateMs } from "../../../services/orders/rules/order-row";
+import { isFromPlatform } from "../../../services/orders/rules/platforms";
 import { isRefundTicket, stateOf } from "../../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
@@ -48,7 +49,7 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
   const isRefund = isRefundTicket(ticket) || ticket.isRefundDisplayOnly === true;
   const status = textOf(ticket.paymentStatus) || "pending";
   const lines = readLines(isRefund ? (ticket.items ?? ticket.refundedItems) : ticket.items);
-  const mayCancel = !isLocked && stateOf(ticket) === "open";
+  const mayCancel = !isLocked && stateOf(ticket) === "open" && !isFromPlatform(ticket);
   const isBack = ticket.type === "cancel_after_kitchen";
   // without them the sum would be wrong
   const others = (label: string, cents: Cents) => (cents === 0 ? "" : ` • ${label}: ${moneyText(cents)}`);

@@ -108,20 +108,29 @@ export function changeGuest(guest: CustomerInfo, pickupTime: string): void {
   if (editing) begin({ ...editing, guest, pickupTime });
 }
 
+/** Begun before it is known what this window had left open: that comes first. */
+let early: Editing | undefined;
+let isStarted = false;
+
 /** What was open when the page was closed. */
 export function goOnEditing(): void {
+  isStarted = true;
   const open = readJson(openKey(), (value) =>
     isRecord(value) && typeof value.nonce === "string" ? (value as unknown as Editing) : undefined,
   );
-  if (!open || editing) return;
   const now = currentTime();
   const today = { start: startOfDay(now), end: endOfDay(now) };
   // the list of another day is still to come
-  if (open.order) keepOrder(open.order, !isMadeOrDueOn(open.order, today, now));
-  begin(open);
+  if (open?.order) keepOrder(open.order, !isMadeOrDueOn(open.order, today, now));
+  const first = open ?? early;
+  if (first) begin(first);
 }
 
 function begin(next: Editing): void {
+  if (!isStarted) {
+    early = next;
+    return;
+  }
   // keys still reach what an open order covers, and its cart would be gone
   if (editing && editing.nonce !== next.nonce) return;
   // midnight takes no order from under somebody's hands

@@ -1,4 +1,5 @@
 import { serverTimestamp } from "firebase/firestore";
+import { currentTime } from "../../../base/clock";
 import { changeTogether } from "../../cloud/branch";
 import { moneyOf } from "../rules/money/money";
 import type { OrderDoc } from "../rules/order-document";
@@ -24,7 +25,7 @@ export function sendOrderToKitchen(orderId: string): Promise<boolean> {
     if (order.sentToKitchen) return undefined;
     return {
       sentToKitchen: true,
-      sentToKitchenAt: new Date().toISOString(),
+      sentToKitchenAt: new Date(currentTime()).toISOString(),
       isVisibleToKitchen: true,
       orderStatus: "NEW",
       status: "new",

@@ -19,6 +19,9 @@ export const PLATFORMS = {
 /** Its guest has paid there, and hears only from there of a change. */
 export const PLATFORM_ORDER = "Orders of a delivery platform are changed there.";
 
+/** Also while nobody has noted that he did. */
+export const PLATFORM_MONEY = "The delivery platform takes the money for this order.";
+
 export function isFromPlatform({ source }: Pick<OrderDoc, "source">): boolean {
   return Object.values<Platform>(PLATFORMS).some(({ sources }) => sources.includes(wordOf(source)));
 }

@@ -5,7 +5,7 @@ import {
   moneyOfAll,
 } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { isFromPlatform, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
+import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
 
 export type FooterAction =
   "print" | "check" | "tax-exempt" | "discount" | "void" | "split" | "merge" | "edit" | "pay";
@@ -41,7 +41,6 @@ const CLOSED: { [State in MoneyState]?: string } = {
 };
 
 const FREE = "The discount takes off all that this order costs, so there is nothing to pay.";
-const SETTLED = "The delivery platform takes the money for this order.";
 const EMPTIED = "Everything on this order was cancelled, so there is nothing to pay.";
 
 /** Merge needs no order: it lists those that there are. */
@@ -55,7 +54,7 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const closed = CLOSED[state];
   const isOfPlatform = tickets.some(isFromPlatform);
   const fixed = closed ?? (isOfPlatform ? PLATFORM_ORDER : undefined);
-  const nothingToPay = isOfPlatform ? SETTLED : isGivenAway(money) ? FREE : undefined;
+  const nothingToPay = isOfPlatform ? PLATFORM_MONEY : isGivenAway(money) ? FREE : undefined;
   return {
     void: closed ?? whenStarted(messages.void),
     pay: closed ?? nothingToPay ?? (tickets.every(isEmptied) ? EMPTIED : whenPaid(messages.pay)),
