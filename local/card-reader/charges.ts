@@ -94,6 +94,16 @@ export function chargeAtReader(reader: Reader, branch: string, deviceId: string)
   return chargesAtReaders(reader, branch).find((charge) => charge.deviceId === deviceId);
 }
 
+/** A reader shows one amount at a time: the next charge takes the place of what was there, which no card can pay then. */
+export function freeReader(
+  transaction: Transaction,
+  { branch, deviceId }: Pick<CardCharge, "branch" | "deviceId">,
+): void {
+  for (const charge of chargesAtReaders(transaction, branch)) {
+    if (charge.deviceId === deviceId) changeCharge(transaction, charge.id, { isAtReader: false });
+  }
+}
+
 /** Screens name each charge that they ask for, and a device's names are its own. */
 export function requestOf(
   { branch, deviceId }: Pick<CardCharge, "branch" | "deviceId">,

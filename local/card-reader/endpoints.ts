@@ -14,6 +14,7 @@ import {
   changeCharge,
   chargeAtReader,
   chargesAtReaders,
+  freeReader,
   keepAnswer,
   readCharge,
   requestOf,
@@ -208,12 +209,6 @@ function refusalOf(
   if (!order) return undefined;
   const { due } = dueOf(order.order, "card", readBranchSettings(transaction, branch).serviceFees);
   return amountCents > due ? new Refused("AMOUNT_EXCEEDS_BALANCE_DUE", { balanceDueCents: due }) : undefined;
-}
-
-/** A reader shows one amount at a time: the next charge takes the place of the one before, which no card can pay then. */
-function freeReader(transaction: Transaction, { branch, deviceId }: Device): void {
-  const charge = chargeAtReader(transaction, branch, deviceId);
-  if (charge) changeCharge(transaction, charge.id, { isAtReader: false });
 }
 
 function chargeFor(reader: Cloud["database"] | Transaction, sent: Fields, device: Device): CardCharge {
