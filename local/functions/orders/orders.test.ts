@@ -339,12 +339,14 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
       return call("updateOrderItemsInline", { orderId, items, sendToKitchen: true });
     },
   };
+  const cooked = { orderStatus: "NEW", sentToKitchen: true, isVisibleToKitchen: true };
+  const coupon = { orderStatus: "AWAITING_CASH", orderDiscount: { type: "percent", value: 100 } };
+  expect(stored((await place(8, "loc_free", coupon)).orderId)).toMatchObject(cooked);
   for (const [how, work] of Object.entries(settle)) {
     const { orderId } = await place(8, `loc_${how}`, { orderStatus: "AWAITING_CASH" });
     await call("setOrderDiscount", { orderId, type: "percent", value: 50 });
     expect([how, stored(orderId)]).toMatchObject([how, { isVisibleToKitchen: false }]);
     await work(orderId);
-    const cooked = { orderStatus: "NEW", sentToKitchen: true, isVisibleToKitchen: true };
     expect([how, stored(orderId)]).toMatchObject([how, cooked]);
   }
 });

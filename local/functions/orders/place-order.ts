@@ -21,7 +21,7 @@ import { takeNumbers } from "./day-numbers";
 import { readItems } from "./items";
 import { readMetadata } from "./metadata";
 import { priceOrder } from "./pricing";
-import { idempotencyPath, orderPath, readBranchSettings, readId, toChanges } from "./store";
+import { begunAfter, idempotencyPath, orderPath, readBranchSettings, readId, toChanges } from "./store";
 
 /**
  * Makes the order of a client order id, once: whoever sends the id again gets the first answer, also when that
@@ -66,6 +66,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     const panel = psIsPanelDisplaySlotOrder(said) && originOf(said) !== "platform";
     const numbers = takeNumbers(transaction, { branch, day: orderDayKey, displayNumber, panel });
 
+    const figures = paidFigures(totals);
     const order: OrderDoc = {
       ...said,
       ...numbers,
@@ -82,7 +83,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       discountType: discount?.type,
       discountValue: discount?.value,
       discountAmount: discount && totals.discountAmount,
-      ...paidFigures(totals),
+      ...figures,
       paymentType: firstText(data.paymentType, "pay_later"),
       paymentStatus: "pending",
       sentToKitchenAt: said.sentToKitchenAt ?? (said.sentToKitchen ? SERVER_TIME : undefined),
@@ -93,7 +94,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       updatedAt: SERVER_TIME,
     };
     const orderId = randomText(20) as CloudOrderId;
-    transaction.set(orderPath(branch, orderId), toChanges(order));
+    transaction.set(orderPath(branch, orderId), toChanges({ ...order, ...begunAfter(order, figures) }));
 
     const answer: PlaceOrderResponse = {
       orderId,

@@ -70,7 +70,7 @@ export function findBills(
 
 /**
  * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
- * away, or taken off. So does one that the counter sends on.
+ * away, taken off, or free from the start. So does one that the counter sends on.
  */
 export function begunAfter(
   { orderStatus, sentToKitchen }: OrderDoc,
