@@ -98,6 +98,11 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   expect(Object.keys(settings().kioskHolidayHours as object)).toHaveLength(2);
   await guest.reload();
   await guest.getByText("Closed for a holiday").waitFor();
+  // a date that was entered by mistake goes again, also the last one
+  const dates = page.locator(".uber-holiday-row");
+  for (let left = await dates.count(); left > 0; left--) await dates.first().getByText("Remove").click();
+  await page.locator("#saveUberHolidayHoursBtn").click();
+  await expect.poll(() => settings().kioskHolidayHours).toEqual({});
 
   // whoever has the old link is not let in by it any more
   await page.locator("#generateOnlineOrderLinkBtn").click();

@@ -64,7 +64,9 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   };
 
   const saveDates = async (rows: readonly Holiday[], storeId: string) => {
-    const hours = readHolidayRows(rows);
+    // whoever has removed the last date means that, and has typed no other
+    const isEmptied = rows[0] === NEW_HOLIDAY && rows.length === 1 && Object.keys(before).length > 0;
+    const hours = isEmptied ? {} : readHolidayRows(rows);
     const known = stored()!;
     const wanted = { ...readHolidayHours(known), ...changedDates(before, hours) };
     const lists = LISTS.map((name) => [name, entries(changedDates(known[name], wanted))]);
