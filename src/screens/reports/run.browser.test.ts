@@ -4,7 +4,7 @@ import { dateText } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
 import type { PayoutWork } from "../../services/outbox/rules/work";
-import { enqueue, QUEUES } from "../../services/outbox/tasks";
+import { enqueue, QUEUES, removeTask } from "../../services/outbox/tasks";
 import { readRun } from "./run";
 
 const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).getTime();
@@ -48,4 +48,8 @@ test("a payout that the cloud has not heard of yet is in the report of its day",
     return (await readRun(branch, days)).payouts.map(({ amount }) => amount);
   };
   expect([await amounts(20), await amounts(21)]).toEqual([[5], []]);
+  // it leaves while the report is being read, and arrives too late for it
+  const reading = amounts(20);
+  removeTask(QUEUES.payments, "ice");
+  expect(await reading).toEqual([5]);
 });

@@ -92,6 +92,7 @@ export async function readRun(
     return [] as CloudRecord[];
   };
   const path = (name: string) => `branches/${branch}/${name}`;
+  const unsent = followUnsent(range);
   const sales = new Map<string, Sale>();
   const take = (records: readonly CloudRecord[]) => {
     for (const { id, fields } of records) {
@@ -145,7 +146,7 @@ export async function readRun(
     awaitAnswer(readRecords(path("employees"), 1_000), LIMIT).catch(tolerate(LACKS.employees)),
     inTurn(counted(made)).then(() => inTurn(counted(others))),
   ]);
-  for (const order of unsentOrders()) {
+  for (const order of unsent.orders()) {
     const copy = [...sales].find(([id, { order: read }]) => id === order.id || isCopy(read, order));
     if (copy) sales.delete(copy[0]);
     sales.set(order.id ?? "", saleOf(order));
@@ -165,7 +166,7 @@ export async function readRun(
     sales: within,
     payouts: [
       ...payouts.map(({ id, fields }): Payout => ({ ...fields, id })),
-      ...unsentPayouts(payouts, range),
+      ...unsent.payouts(payouts),
     ].sort((one, other) => (readTime(other.createdAt) ?? 0) - (readTime(one.createdAt) ?? 0)),
     employees: new Map(employees.map(({ id, fields }) => [id, String(fields.name || id)])),
   };
@@ -173,19 +174,33 @@ export async function readRun(
 
 const datesOf = ({ start, end }: Range) => [new Date(start), new Date(end)] as const;
 
-/** What this till has taken and not sent yet counts as the cloud will have it. Only the shell knows of it. */
-function unsentOrders(): readonly ReportOrder[] {
+/**
+ * What this till has taken and not sent yet counts as the cloud will have it. After an outage it leaves while the others are
+ * read, and would be neither here nor there: so what was unsent at the beginning counts as well.
+ */
+function followUnsent(range: Range) {
+  // only the shell knows of the orders
   const store = parent === window ? undefined : parent.__psV2TodayOrdersStore;
-  return store?.listAll().filter(hasUnsentWork) ?? [];
+  const listOrders = () => store?.listAll() ?? [];
+  const orders = new Set(listOrders().flatMap((order) => (hasUnsentWork(order) ? order.screenKey : [])));
+  const payouts = unsentPayouts();
+  return {
+    orders: (): readonly ReportOrder[] =>
+      listOrders().filter((order) => hasUnsentWork(order) || orders.has(order.screenKey)),
+    /** Their cash has left the drawer. */
+    payouts(read: readonly CloudRecord[]): Payout[] {
+      const known = new Set(read.map(({ id }) => id));
+      const all = new Map([...payouts, ...unsentPayouts()].map((payout) => [payout.id, payout]));
+      return [...all.values()].filter(({ id, createdAt }) => !known.has(id) && isWithin(createdAt, range));
+    },
+  };
 }
 
-/** Their cash has left the drawer. */
-function unsentPayouts(read: readonly CloudRecord[], range: Range): Payout[] {
-  const known = new Set(read.map(({ id }) => id));
+function unsentPayouts() {
   return listUnsent(QUEUES.payments).flatMap(({ type, payload }) => {
     if (type !== "createPayout") return [];
     const { idempotencyKey: id, amount, note, employeeName: createdBy, takenAt: createdAt } = payload;
-    return known.has(id) || !isWithin(createdAt, range) ? [] : { id, amount, note, createdBy, createdAt };
+    return [{ id, amount, note, createdBy, createdAt }];
   });
 }
 
