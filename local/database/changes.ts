@@ -41,6 +41,8 @@ export function updateFields(fields: Fields, changes: Changes, time: Timestamp):
 }
 
 function newValue(change: Change, time: Timestamp): Value {
+  // the store keeps no half a character, and an index entry for one would outlive its document
+  if (typeof change === "string") return change.replace(/\p{Surrogate}/gu, "\ufffd");
   if (change === SERVER_TIME) return time;
   if (change instanceof Timestamp) return checkTime(change);
   if (Array.isArray(change)) return change.map((entry) => newValue(entry, time));

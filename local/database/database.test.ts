@@ -108,12 +108,14 @@ test.each([1, 2, 3])("an indexed query equals reading everything, seed %i", asyn
   };
   const one = <T>(...values: T[]): T => values[randomInt(values.length)]!;
   const someTime = () => one(at(randomInt(20)), at(randomInt(20)), null);
-  const someText = () => one<Value>("", "a", "B", "é", "\uffff", "😀", `${LONG}a`, `${LONG}b`, 7, 12, true);
+  const someText = () => one<Value>("", "a", "B", "é", "\uffff", "😀", `${LONG}a`, `${LONG}b`, 7, -0, true);
   for (let step = 0; step < 40; step++) {
     await database.transaction((transaction) => {
       for (let write = 0; write < 10; write++) {
         const path = `${ORDERS}/${randomInt(80)}`;
-        const order: Changes = { branch: one("A", "B"), createdAt: someTime(), orderNumber: someText() };
+        // a text can be cut in the middle of an emoji
+        const orderNumber = one(someText(), someText(), "\ud83d");
+        const order: Changes = { branch: one("A", "B"), createdAt: someTime(), orderNumber };
         if (one(1, 2, 3) === 1) delete order[one<string>("branch", "createdAt", "orderNumber")];
         if (one(1, 2, 3) === 1) transaction.delete(path);
         else one(transaction.set, transaction.merge)(path, order);

@@ -66,7 +66,8 @@ export function entryOf(index: Index, document: StoredDocument): KeyPart[] | und
 function partsOf(value: Value): KeyPart[] {
   const kind = kindOf(value);
   if (typeof value === "boolean") return [kind, value];
-  if (typeof value === "number" && kind === 4) return [kind, value];
+  // -0 is read as 0
+  if (typeof value === "number" && kind === 4) return [kind, value || 0];
   if (typeof value === "string") return [kind, value.slice(0, LONGEST_TEXT)];
   if (value instanceof Timestamp) return [kind, value.seconds, value.nanos];
   if (value instanceof DocumentReference) return [kind, value.path.slice(0, LONGEST_TEXT)];
