@@ -1,10 +1,12 @@
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import type { RestaurantContext } from "../identity/context";
 import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
 import { takeOverDrafts } from "../orders/older-drafts";
 import { followTaxRate } from "../orders/tax-rate";
 import { TodayOrdersStore } from "../orders/today";
 import { TodayOrdersSync } from "../orders/today-sync";
-import { recoverUnsentWork } from "../outbox/journal";
+import { journalRead, recoverUnsentWork } from "../outbox/journal";
 import { sendQueuedWork } from "../sign-in/queues";
 import { followCloudState } from "./cloud-state";
 import { type DayWork, followDays } from "./days";
@@ -31,7 +33,8 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   // the counter may have been lost with the power, and no two guests get one number
   updateLocalDisplayCounterFromCloud(store.listForRender());
   showOrders(store);
-  sendQueuedWork();
+  // else an order could set out as it was before its last change, which the device has still to find
+  withLimit(journalRead, 20 * SECOND).then(sendQueuedWork, sendQueuedWork);
   startNotices(page);
   const sync = new TodayOrdersSync(store);
   followCloudState(store);

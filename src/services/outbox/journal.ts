@@ -46,6 +46,12 @@ export const recovered = new Promise<void>((resolve) => {
   tellRecovered = resolve;
 });
 
+let tellRead = () => {};
+/** From then on nothing comes back any more that the device had forgotten. */
+export const journalRead = new Promise<void>((resolve) => {
+  tellRead = resolve;
+});
+
 /** Work came back only after the start: before, the device had no room for it, or its journal did not open. */
 export const workFoundLate = createSignal();
 
@@ -205,6 +211,7 @@ async function recover({ known, changed, endListening }: Start): Promise<void> {
     if (keys[0]) noteLater(keys[0], last);
   });
   restoreLater(left, restoreLeft);
+  tellRead();
   forgetOld(records, notes);
   // a counter may run for weeks, and its next start reads all that is left
   setInterval(forgetOld, DAY, records);
