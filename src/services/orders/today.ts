@@ -310,9 +310,12 @@ export class TodayOrdersStore {
   }
 
   private listChanged(): TodayOrder[] {
-    return [...this.book.records.values()]
-      .filter(({ changes, payments = [] }) => Object.keys(changes).length + payments.length > 0)
-      .filter(({ key, source }) => source === "cloud" && key.startsWith(this.dayKey));
+    return [...this.book.records.values()].filter(({ key, source, changes, payments = [] }) => {
+      const isToday = key.startsWith(this.dayKey);
+      // one of yesterday waits for its copy once all of it is sent
+      const open = [...Object.values(changes), ...payments].filter(({ sentAt }) => isToday || sentAt);
+      return source === "cloud" && open.length > 0;
+    });
   }
 
   /** What took the place of an order from yesterday goes when that one goes. */
