@@ -135,9 +135,11 @@ export class ShellLedger {
       while (this.isAskedAgain) {
         await pause();
         this.isAskedAgain = false;
+        // at midnight all are looked at anew, also the one that is being looked at
+        const { followed } = this;
         let restAt = performance.now() + PART_MS;
         for (const order of this.today.listForRender()) {
-          if (this.followed.has(order)) continue;
+          if (followed.has(order)) continue;
           // a ticket that takes something back has no payments of its own
           if (stateOf(order) === "no-bill") continue;
           if (performance.now() > restAt) {
@@ -151,7 +153,7 @@ export class ShellLedger {
             await this.orders.bootstrapOrder(order.id, openingOf(order, getTaxRate()));
             count++;
           } else continue;
-          this.followed.add(order);
+          followed.add(order);
         }
       }
     } catch (error) {
