@@ -60,8 +60,8 @@ export interface BookedEdit {
   taken: Deed;
   /** By which the queue names it. */
   key?: string | undefined;
-  /** Units that were taken back from the kitchen, of those that the order had by then. Perhaps it never heard of it. */
-  cancelled?: number;
+  /** So many more or fewer than the order had by then, as on one of its tickets. Perhaps it never heard of it. */
+  by?: number;
 }
 
 /** Whether every till has it today. */
@@ -87,12 +87,12 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
       { ...line, quantities: new Set([line.quantity]), onCopies: [], changed: order.taken },
     ]),
   );
-  order.edits.forEach(({ line, before, taken, key, cancelled }, place) => {
+  order.edits.forEach(({ line, before, taken, key, by }, place) => {
     const known = lines.get(line.lineId);
     const quantities = new Set(known?.quantities);
-    if (known && cancelled) {
+    if (known && by) {
       // another till's change may arrive before it or after it
-      for (const count of [...quantities, before!]) quantities.add(Math.max(0, count - cancelled));
+      for (const count of [...quantities, before ?? 0]) quantities.add(Math.max(0, count + by));
       lines.set(line.lineId, { ...known, quantities });
       return;
     }
@@ -100,7 +100,11 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
     const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)];
     const onCopies = earlier.filter(({ lineId }) => isDisputed && lineId === line.lineId);
     const isRefused = wasRefused(order, place);
-    if (before !== undefined && !isRefused) quantities.delete(before);
+    // what a till has still to hear of another one's change is not in its own
+    const isOthers = order.edits
+      .slice(0, place)
+      .some((edit) => edit.line.lineId === line.lineId && edit.taken.till.device !== taken.till.device);
+    if (before !== undefined && !isRefused && !isOthers) quantities.delete(before);
     if (before === undefined && isRefused) quantities.add(0);
     quantities.add(line.quantity);
     lines.set(line.lineId, {

@@ -35,7 +35,7 @@ const STEPS: [weight: number, step: Step][] = [
   [6, staff.takeOrder],
   [3, staff.editOrder],
   [2, staff.editTogether],
-  [2, staff.cancelUnits],
+  [3, staff.cancelUnits],
   [1, staff.clearTime],
   [6, staff.pay],
   [1, staff.voidOrder],

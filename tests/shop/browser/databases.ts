@@ -9,14 +9,14 @@ import type { Later } from "./window";
  */
 export class DeviceDatabases {
   isFull = false;
-  /** How long the journal of unsent work takes to open. */
-  journalTakes = 0;
+  /** From when on the journal of unsent work opens. */
+  journalSince = 0;
   private readonly databases = new Map<string, Database>();
   readonly past: Past;
 
   /** `pause` says how long the disk takes for one step. */
   constructor(
-    now: () => number,
+    private readonly now: () => number,
     readonly pause: () => number,
   ) {
     this.past = new Past(now);
@@ -34,8 +34,8 @@ export class DeviceDatabases {
           transaction: (_store: string, _mode?: string, options: IDBTransactionOptions = {}) =>
             new Transaction(database, later, this, options.durability === "strict"),
         }));
-        const takes = name === "unsent" ? this.journalTakes : 0;
-        later(takes + this.pause(), () => request.answer(isNew));
+        const rest = name === "unsent" ? Math.max(0, this.journalSince - this.now()) : 0;
+        later(rest + this.pause(), () => request.answer(isNew));
         return request;
       },
     };

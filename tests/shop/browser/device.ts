@@ -39,6 +39,8 @@ export interface Till extends Page {
   counter: typeof Counter;
   /** It has no ledger. */
   isRegister?: boolean;
+  /** Since when it lacks what took the place of an order. */
+  behindSince?: number | undefined;
 }
 
 /** Somebody edits a menu in it. */
@@ -164,11 +166,17 @@ export class Device {
     return {
       device: this,
       // its orders are read after the journal
-      openedAt: this.options.clock.now() + Math.min(this.databases.journalTakes, 10 * SECOND),
+      openedAt: this.journalReadAt(),
       openedFull: this.roomSince === Number.POSITIVE_INFINITY,
       frozenUntil: 0,
       windows,
     };
+  }
+
+  /** A page that opens now waits for it up to 10 seconds, then looks again after 5. */
+  private journalReadAt(): number {
+    const [now, since] = [this.options.clock.now(), this.databases.journalSince];
+    return since > now + 10 * SECOND ? since + 5 * SECOND : Math.max(now, since);
   }
 
   /** As by a crash or a tap on the wrong cross: nothing gets ready for it. */

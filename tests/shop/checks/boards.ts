@@ -1,6 +1,8 @@
 import { toCents } from "../../../src/base/money";
 import { dayKey, SECOND, startOfDay } from "../../../src/base/time";
 import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
+import { isReplaced } from "../../../src/services/orders/rules/state";
+import { successorOf } from "../../../src/services/orders/rules/successors";
 import {
   type BookedOrder,
   type BookedPayment,
@@ -27,6 +29,7 @@ export function checkBoards({ shop, book }: Run): void {
     const { openedAt, frozenUntil, device } = till;
     if (shop.clock.now() < Math.max(openedAt + SECOND, frozenUntil + SECOND, device.roomSince + 6 * SECOND))
       continue;
+    if (isLearning(till, shop.clock.now())) continue;
     const board = joinTickets(boardOf(till), documents);
     const unsent = till.counter.listUnsent();
     for (const order of book) {
@@ -36,6 +39,17 @@ export function checkBoards({ shop, book }: Run): void {
       else checkVoid(shop, till, { order, shown, doc, unsent });
     }
   }
+}
+
+/**
+ * Windows of one device tell each other order by order, within moments: one can know that an order was split before it has the
+ * tickets.
+ */
+function isLearning(till: Till, now: number): boolean {
+  const rows = till.shell.findOrders()?.listAll() ?? [];
+  const isBehind = rows.some((row) => isReplaced(row) && !successorOf(row, rows));
+  till.behindSince = isBehind ? (till.behindSince ?? now) : undefined;
+  return till.behindSince !== undefined && now < till.behindSince + SECOND;
 }
 
 /** What the technicians' report would name: an order's payments are those that its document adds up, and the ledger's. */
@@ -89,7 +103,8 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
     // a cent more than an order costs counts as rounded, also when it grows later
     toCents(row!.amountPaid ?? 0) >= paid - 1 &&
     // a till may know only one of those that were merged
-    (order.sources !== undefined || (!wrong && toCents(row!.total ?? 0) === costOf(order, row!)));
+    (order.sources !== undefined ||
+      (!wrong && Math.abs(toCents(row!.total ?? 0) - costOf(order, row!)) <= (order.isSplit ? 2 : 0)));
   if (isRight) return;
   const texts = shown.map(docInFull).join(" and ") || "nothing";
   const booked = `${bookedInFull(order, row)}${wrong ? `, with ${wrong.lineId} wrong` : ""}`;

@@ -123,8 +123,11 @@ export function bookedInShort(order: BookedOrder, doc: OrderDoc | undefined, isV
   // a cent more than an order costs counts as rounded, also when it grows later
   const recorded = toCents(doc?.amountPaid ?? 0);
   const isRounded = Math.abs(recorded - paid) <= 1;
+  const total = totalOf(order, doc?.items ?? []);
+  // each of its tickets is rounded by itself once it is changed
+  const ofTickets = order.isSplit ? toCents(doc?.total ?? 0) : total;
   return inShort(order.id, {
-    total: totalOf(order, doc?.items ?? []),
+    total: Math.abs(ofTickets - total) <= 2 ? ofTickets : total,
     isVoid,
     paid: isRounded ? recorded : paid,
   });

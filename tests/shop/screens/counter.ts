@@ -100,7 +100,8 @@ export function editOrder(order: OrderRow, { line, quantity }: LineChange): stri
   const discount = { type: order.discountType, value: order.discountValue ?? 0 };
   const totals = storedTotals(calculateCartTotalsFromCart(lines, { ...terms, discount }));
   tell.edit({ ...reference, items, startItems, idempotencyKey, ...totals });
-  return readTask(QUEUES.orderEdits, `m2edit_${order.clientOrderId}`)?.payload.idempotencyKey;
+  const name = order.clientOrderId ?? orderIdOf(order);
+  return readTask(QUEUES.orderEdits, `m2edit_${name}`)?.payload.idempotencyKey;
 }
 
 function referenceOf(order: OrderRow) {

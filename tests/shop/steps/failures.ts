@@ -54,7 +54,12 @@ export function losePower(run: Run, device: Device): void {
     // the disk has what was tapped a moment later, if there is room and a window that can see to it
     const isSafe =
       device.tills.some(({ frozenUntil }) => frozenUntil + 200 < now) &&
-      now > Math.max((lastTaps.get(device)?.at ?? 0) + 200, device.roomSince + 10 * SECOND);
+      now >
+        Math.max(
+          (lastTaps.get(device)?.at ?? 0) + 200,
+          device.roomSince + 10 * SECOND,
+          device.databases.journalSince + 10 * SECOND,
+        );
     if (!isSafe) return after(run, SECOND, pull);
     shop.tell(device.name, `loses its power, and what it wrote in the last ${late} ms`);
     device.losePower(now - late);
@@ -111,13 +116,13 @@ export function setClock({ shop }: Run, device: Device): void {
   device.clockError = 0;
 }
 
-/** As on a disk that is at work with something else. */
+/** The device starts with a disk that is at work with something else. */
 export function delayJournal(run: Run, device: Device): void {
-  device.databases.journalTakes = run.random.whole(0, 20 * SECOND);
-  run.shop.tell(device.name, `has a journal that opens after ${device.databases.journalTakes} ms`);
-  after(run, 3 * MINUTE, () => {
-    device.databases.journalTakes = 0;
-  });
+  const { random, shop } = run;
+  const ms = random.whole(0, 20 * SECOND);
+  shop.tell(device.name, `has a journal that opens in ${ms} ms`);
+  device.databases.journalSince = shop.clock.now() + ms;
+  openAnother(run, device);
 }
 
 /** Papers that do not come out, and some of which the counter does not hear that they did. */

@@ -83,8 +83,8 @@ export function editLine(
   { row, order, line: chosen }: { row: TodayOrderRow; order: BookedOrder; line?: OrderLine | undefined },
 ): void {
   const { random, shop } = run;
-  // tickets of an order are not what the book knows
-  if (row.clientOrderId !== order.id || order.isVoidAsked) return;
+  const isTicket = isPlainTicket(row, order);
+  if ((row.clientOrderId !== order.id && !isTicket) || order.isVoidAsked) return;
   const isFixed = isOrderPaymentLockedForEdit(row);
   const known = isFixed ? undefined : possibleLines(order).find(({ lineId }) => lineId === chosen?.lineId);
   const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run, till);
@@ -94,16 +94,22 @@ export function editLine(
   finish(run, till, `opens ${order.id}`, () =>
     attempt(run, till, `changes ${order.id}: ${what}`, () => {
       const key = till.counter.editOrder(row, { line: toItem(line), quantity: line.quantity });
-      order.edits.push({ line, before, key, taken: { at: shop.clock.now(), till } });
+      const by = isTicket && before !== undefined ? { by: line.quantity - before } : {};
+      order.edits.push({ line, before, key, ...by, taken: { at: shop.clock.now(), till } });
     }),
   );
 }
 
-/** Units that the kitchen has: the register takes them back by a ticket of their own. */
+/** One of those that an order was split into. A discount on all of them would be shared anew. */
+const isPlainTicket = (row: TodayOrderRow, { isSplit, sources, discounts }: BookedOrder) =>
+  isSplit === true && !sources && discounts.length === 0 && row.parentOrderId !== undefined;
+
+/** Units that the kitchen has, as the register takes them back: by a ticket of their own. */
 export function cancelUnits(run: Run, device: Device): void {
   const till = pickTill(run, device);
   const [row, order] = pickOrder(run, till);
-  if (!till?.isRegister || !row || !order || row.clientOrderId !== order.id || order.isVoidAsked) return;
+  if (!till || !row || !order || order.isVoidAsked) return;
+  if (row.clientOrderId !== order.id && !isPlainTicket(row, order)) return;
   const line = run.random.pick(ownLines(row));
   const known = possibleLines(order).find(({ lineId }) => lineId === line?.lineId);
   if (!line || !known || isOrderPaymentLockedForEdit(row) || ownLines(row).length === 1) return;
@@ -113,7 +119,7 @@ export function cancelUnits(run: Run, device: Device): void {
     order.edits.push({
       line: { ...known, quantity: line.quantity - cancelled },
       before: line.quantity,
-      cancelled,
+      by: -cancelled,
       taken: { at: run.shop.clock.now(), till },
     });
     await till.counter.cancelUnits(row, line.lineId, cancelled);
