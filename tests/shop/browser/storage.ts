@@ -16,7 +16,7 @@ export class DeviceStorage {
   /** `tell` is for the device's other windows. */
   for(tell: (change: { key: string; newValue: string | null }) => void) {
     const device = this;
-    return {
+    const methods = {
       get length() {
         return device.entries.size;
       },
@@ -25,6 +25,11 @@ export class DeviceStorage {
       setItem: (key: string, value: string) => device.write(key, value) && tell({ key, newValue: value }),
       removeItem: (key: string) => device.write(key, null) && tell({ key, newValue: null }),
     };
+    // its own keys are those of the entries
+    return new Proxy(methods, {
+      ownKeys: () => device.listKeys(),
+      getOwnPropertyDescriptor: () => ({ enumerable: true, configurable: true }),
+    });
   }
 
   /** Something else on the device takes up all the free room, or gives it back. */
