@@ -130,6 +130,7 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
         ...totals,
         ...figures,
         ...terms,
+        paidAt: paidAtAfter(order, figures),
         ...begunAfter(order, figures),
         ...saved,
         updatedAt: SERVER_TIME,
@@ -209,7 +210,7 @@ function withPaid(sent: readonly OrderItem[], stored: readonly OrderItem[]): Ord
 const byLineId = (items: readonly OrderItem[]) =>
   new Map(readLines(items).map(({ lineId }, at) => [lineId, items[at]!]));
 
-/** An order that owes nothing any more, as an addition was taken off again, was paid with its last payment. */
+/** An order that owes nothing any more, as the rest was taken off or given away, was paid with its last payment. */
 function paidAtAfter(order: OrderDoc, { balanceDueCents, paymentStatus }: PaidFigures) {
   if (balanceDueCents > 0) return DELETE_FIELD;
   const last = Math.max(0, ...(order.payments ?? []).map(({ at }) => readTime(at) ?? 0));

@@ -329,6 +329,14 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
   const settle = {
     paid: (orderId: string) => call("updateOrderPayment", { orderId, paymentType: "cash" }),
     "given away": (orderId: string) => call("setOrderDiscount", { orderId, type: "percent", value: 100 }),
+    "paid in part, the rest given away": async (orderId: string) => {
+      await call("updateOrderPayment", {
+        orderId,
+        paymentType: "cash",
+        paymentDetails: { applyAmount: 3.3 },
+      });
+      await call("setOrderDiscount", { orderId, type: "percent", value: 75 });
+    },
     "given away by an edit": (orderId: string) => {
       const { items } = stored(orderId);
       const terms = { discountType: "percent", discountValue: 100 };
@@ -348,6 +356,11 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
     expect([how, stored(orderId)]).toMatchObject([how, { isVisibleToKitchen: false }]);
     await work(orderId);
     expect([how, stored(orderId)]).toMatchObject([how, cooked]);
+    // by this day it stands in the reports, whatever is changed later
+    expect([how, stored(orderId).paidAt !== undefined]).toEqual([
+      how,
+      Number(stored(orderId).amountPaid) > 0,
+    ]);
   }
 });
 
