@@ -53,3 +53,26 @@ test("a payout that the cloud has not heard of yet is in the report of its day",
   removeTask(QUEUES.payments, "ice");
   expect(await reading).toEqual([5]);
 });
+
+test("what this till has still to send counts once, as it will be, and takes the place of no other order", async () => {
+  const time = Timestamp.fromMillis(at(25));
+  // another program has given two tickets one name
+  const stored = { arrived: "loc_1", "paid here": "loc_2", "the other ticket": "loc_2" };
+  for (const [id, clientOrderId] of Object.entries(stored)) {
+    await setDoc(doc(branchCollection("orders"), id), { ...unpaid, createdAt: time, clientOrderId });
+  }
+  const rowOf = (id: string, clientOrderId: string, source: "cloud" | "local_order") => ({
+    ...{ id, clientOrderId, screenKey: id, total: 10, paymentStatus: "paid", createdAt: at(25) },
+    __v2LocalMeta: { source, pendingEdit: false, pendingPayment: true, localUpdatedAt: at(25) },
+  });
+  const rows = [rowOf("loc_1", "loc_1", "local_order"), rowOf("paid here", "loc_2", "cloud")];
+  Object.assign(parent, { __psV2TodayOrdersStore: { listAll: () => rows } });
+  const day = dateText(at(25));
+  const { sales } = await readRun(branch, { start: day, end: day });
+  Object.assign(parent, { __psV2TodayOrdersStore: undefined });
+  expect(sales.map(({ order, money }) => [order.id, money.paid]).sort()).toEqual([
+    ["loc_1", 1_000],
+    ["paid here", 1_000],
+    ["the other ticket", 0],
+  ]);
+});

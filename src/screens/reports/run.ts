@@ -11,7 +11,7 @@ import {
 } from "../../services/cloud/records";
 import { isLikelyTransientNetworkError } from "../../services/cloud/rules/connection";
 import type { DayRange } from "../../services/frames/messages";
-import { hasUnsentWork } from "../../services/orders/rules/order-row";
+import { hasUnsentWork, isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import { saleOf } from "../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { listUnsent, QUEUES } from "../../services/outbox/tasks";
@@ -146,9 +146,11 @@ export async function readRun(
     awaitAnswer(readRecords(path("employees"), 1_000), LIMIT).catch(tolerate(LACKS.employees)),
     inTurn(counted(made)).then(() => inTurn(counted(others))),
   ]);
+  const copies = new Map(Array.from(sales, ([id, { order }]) => [order.clientOrderId, id]));
   for (const order of unsent.orders()) {
-    const copy = [...sales].find(([id, { order: read }]) => id === order.id || isCopy(read, order));
-    if (copy) sales.delete(copy[0]);
+    // one that the cloud has goes by its own id, whatever it shares with another
+    const copy = isLikelyLocalRow(order) && order.clientOrderId && copies.get(order.clientOrderId);
+    if (copy) sales.delete(copy);
     sales.set(order.id ?? "", saleOf(order));
   }
 
@@ -202,10 +204,6 @@ function unsentPayouts() {
     const { idempotencyKey: id, amount, note, employeeName: createdBy, takenAt: createdAt } = payload;
     return [{ id, amount, note, createdBy, createdAt }];
   });
-}
-
-function isCopy(read: ReportOrder, { clientOrderId }: ReportOrder): boolean {
-  return clientOrderId !== undefined && read.clientOrderId === clientOrderId;
 }
 
 function daysOf(range: Range): Range[] {

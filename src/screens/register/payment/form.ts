@@ -113,7 +113,7 @@ function owingOf(tickets: readonly TodayOrderRow[], shown: TodayOrderRow): Today
 /** All that owes something. A new order goes to the cloud as one that is paid later. */
 async function confirmPayLater({ getTickets, isNew, close }: PaymentForm): Promise<void> {
   const owing = getTickets().filter(
-    (ticket) => moneyOf(ticket).due > 0 && !(isLikelyLocalRow(ticket) && ticket.paymentType === "pay_later"),
+    (ticket) => moneyOf(ticket).due > 0 && ticket.paymentType !== "pay_later",
   );
   close();
   try {
