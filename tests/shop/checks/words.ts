@@ -74,7 +74,8 @@ function joinUnits(items: readonly OrderItem[]): OrderItem[] {
   for (const item of items) {
     const known = lines.get(item.lineId ?? "");
     const quantity = unitsOf(known) + unitsOf(item);
-    lines.set(item.lineId ?? "", known ? { ...known, quantity } : item);
+    // all of it can be cancelled on one ticket alone
+    lines.set(item.lineId ?? "", known ? { ...(known.voided ? item : known), quantity } : item);
   }
   return [...lines.values()];
 }
