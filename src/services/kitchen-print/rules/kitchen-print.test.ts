@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { MINUTE } from "../../../base/time";
+import type { BillSource } from "../../orders/rules/billing/bill";
+import { mergeOrders } from "../../orders/rules/billing/merge";
 import { cancelUnits } from "../../orders/rules/edits/cancel";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import type { PrintedOrder } from "../../printing/rules/order";
@@ -378,6 +380,24 @@ test("a bill that is taken apart or put together again and again is cooked once,
   // a line still says how many were ordered at first
   const grown = { items: [{ lineId: "a", name: "Soup", quantity: 4, kitchenQuantity: 1 }] };
   expect(cook(bill("o8", 4, { mergedFrom: ["o7"], ...grown }))).toEqual([]);
+});
+
+test.each([
+  ["one", "other"],
+  ["other", "one"],
+])("a guest's own wish is cooked once also when one pays for all after all, %s first", (...ids) => {
+  const cook = createKitchen();
+  const soup = { lineId: "a", name: "Soup", quantity: 1, kitchenQuantity: 1, totalPrice: 5 };
+  cook({ items: [{ ...soup, quantity: 2, totalPrice: 10 }] });
+  const bill = (id: string, note = "") => ({ id, parentOrderId: "o1", items: [{ ...soup, note }] });
+  cook({ isSplitParent: true }, bill("one"), bill("other"));
+  const parts = { one: bill("one"), other: bill("other", "no nuts") };
+  expect(cook(parts.other)).toEqual(["kitchen 1: not 1 Soup", "kitchen 2: added 1 Soup"]);
+  const sources = ids.map((id) => ({ ...order, ...parts[id as keyof typeof parts] }) as BillSource);
+  const merged = { ...mergeOrders(sources), id: "all" };
+  expect(cook(merged)).toEqual([]);
+  const items = merged.items!.map((line) => (line.note ? { ...line, voided: true } : line));
+  expect(cook({ ...merged, items })).toEqual(["kitchen 1: not 1 Soup"]);
 });
 
 test("a bill of its own tells the kitchen what is taken off it", () => {

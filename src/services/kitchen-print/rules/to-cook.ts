@@ -2,6 +2,7 @@ import { readNumber } from "../../../base/money";
 import { MINUTE, readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
+import { recordsOf } from "../../orders/rules/money/taken";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
@@ -236,8 +237,9 @@ function handedOn(order: OrderRow, line: OrderLine, told: Told): number {
   handed.set(key, 0);
   const known = sources.reduce((sum, source) => {
     const row = orders.find((each) => orderIdOf(each) === source);
-    const same = row && lineIn(row, lineId);
-    return sum + (unitsOf(source, told).get(lineId)?.quantity ?? 0) + (same ? handedOn(row, same, told) : 0);
+    const before = nameIn(source, order, lineId);
+    const same = row && lineIn(row, before);
+    return sum + (unitsOf(source, told).get(before)?.quantity ?? 0) + (same ? handedOn(row, same, told) : 0);
   }, 0);
   const taken = order.parentOrderId
     ? orders
@@ -249,6 +251,14 @@ function handedOn(order: OrderRow, line: OrderLine, told: Told): number {
   const share = Math.min(Math.max(0, known - taken), most ?? Infinity);
   handed.set(key, share);
   return share;
+}
+
+/** The id that a bill's line had in one of its sources; empty when it does not come from there. */
+function nameIn(source: string, { renamedLines }: OrderRow, lineId: string): string {
+  const renamed = recordsOf(renamedLines);
+  const own = renamed.find((line) => line.lineId === lineId);
+  if (own) return own.orderId === source ? own.before : "";
+  return renamed.some((line) => line.orderId === source && line.before === lineId) ? "" : lineId;
 }
 
 const lineIn = (order: OrderRow, lineId: string) =>

@@ -59,6 +59,7 @@ export interface OrderDoc {
   isDeletedSource?: boolean;
   mergedFrom?: CloudOrderId[];
   mergedFromOrderNumbers?: string[];
+  renamedLines?: RenamedLine[];
   isNegTicket?: boolean;
   isRemainingOrder?: boolean;
   isRefundDisplayOnly?: boolean;
@@ -177,6 +178,14 @@ export interface OrderDoc {
   /** When the order was begun on the device, in milliseconds; wins over `createdAt` wherever a time is shown. */
   createdAtClient?: number;
   updatedAt?: StoredTime;
+}
+
+/** A line that another one had the id of when their orders were merged: by its old one the kitchen knows it. */
+export interface RenamedLine {
+  /** The order that it comes from. */
+  orderId: CloudOrderId;
+  before: string;
+  lineId: string;
 }
 
 export type SentMode = "kitchen" | "checkout" | "back";

@@ -31,6 +31,7 @@ const OWN = new Set([
     "mergedIntoOrderId",
     "mergedFrom",
     "mergedFromOrderNumbers",
+    "renamedLines",
   ],
   ...["items", "displayItems", "lineItems", "cart", "cartItems", "orderItems", "receiptItems", "payload"],
   ...["addons", "hasVoids", "voidStatus", "payments", "paymentsV2", "amountPaid", "cashPaid", "cardPaid"],

@@ -5,7 +5,7 @@ import { noteLines } from "../items/notes";
 import { toOrderItem } from "../items/written-line";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
-import type { OrderDoc } from "../order-document";
+import type { OrderDoc, RenamedLine } from "../order-document";
 import { getOrderDateMs } from "../order-row";
 import { type BillSource, moneyFields, newBill } from "./bill";
 import { splittableLines } from "./split";
@@ -30,13 +30,15 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   const money = moneyFields({ subtotal, tax, total, discount, serviceFees });
   const numbers = sources.map(({ orderNumber }) => textOf(orderNumber));
   const notes = noteLines(...sources.map((order) => order.notes));
+  const { lines, renamedLines } = joinLines(sources);
   return newBill(oldest!, {
     ...money,
     ...guestOf(sources),
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
     discountValue: money.discountAmount,
-    items: joinLines(sources.flatMap(splittableLines)).map(toOrderItem),
+    items: lines.map(toOrderItem),
+    ...(renamedLines.length > 0 && { renamedLines }),
     addons: sources.flatMap(({ addons = [] }) => addons),
     ...(notes.length > 0 && { notes: notes.join("\n") }),
     mergedFrom: sources.map(({ id }) => id),
@@ -61,19 +63,23 @@ function guestOf(sources: readonly OrderDoc[]): OrderDoc {
   };
 }
 
-/** What was one line before it was split is one again. */
-function joinLines(lines: readonly OrderLine[]): OrderLine[] {
+/** What was one line before it was split is one again, unless a guest has changed his part since. */
+function joinLines(sources: readonly BillSource[]): { lines: OrderLine[]; renamedLines: RenamedLine[] } {
   const joined = new Map<string, OrderLine>();
-  for (const line of lines) {
-    const known = joined.get(line.lineId);
-    if (!known) joined.set(line.lineId, line);
-    else if (wasOneLine(known, line)) joined.set(line.lineId, withUnits(known, line));
-    else {
-      const lineId = newLineId();
-      joined.set(lineId, { ...line, lineId });
+  const renamedLines: RenamedLine[] = [];
+  for (const source of sources) {
+    for (const line of splittableLines(source)) {
+      const known = joined.get(line.lineId);
+      if (!known) joined.set(line.lineId, line);
+      else if (wasOneLine(known, line)) joined.set(line.lineId, withUnits(known, line));
+      else {
+        const lineId = newLineId();
+        joined.set(lineId, { ...line, lineId });
+        renamedLines.push({ orderId: source.id, before: line.lineId, lineId });
+      }
     }
   }
-  return [...joined.values()];
+  return { lines: [...joined.values()], renamedLines };
 }
 
 /** Three for $10.00 are $3.33, $3.33 and $3.34 apart. */
