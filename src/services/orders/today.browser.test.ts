@@ -3,7 +3,7 @@ import { DAY, MINUTE, SECOND } from "../../base/time";
 import { writeTask } from "../outbox/entries";
 import type { OutboxTask } from "../outbox/rules/task";
 import type { PaymentWork, Queue } from "../outbox/rules/work";
-import { enqueue, patchTask, QUEUES, removeTask } from "../outbox/tasks";
+import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
@@ -431,6 +431,17 @@ test("an order for the next day is still there after midnight, without the cloud
   expect(store.listForRender()).toHaveLength(1);
   now += DAY;
   expect(store.listForRender()).toEqual([]);
+});
+
+test("an order of yesterday is read once its payment has gone out: others may have been paid for it, too", async () => {
+  const store = await open();
+  cloud(copy(1))(store);
+  queueHalf(store);
+  now = new Date(2026, 0, 19, 0, 0, 1).getTime();
+  store.ensureCurrentDay();
+  expect(store.listToAskFor()).toEqual([]);
+  for (const { id } of listTasks(QUEUES.payments)) removeTask(QUEUES.payments, id);
+  expect(store.listToAskFor()).toEqual(["K1"]);
 });
 
 test("yesterday's money for an order that was merged stays on the board until the cloud has it", async () => {

@@ -74,7 +74,10 @@ interface Seen {
 
 function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen): void {
   const isUnsent = ({ id }: { id: string }) => unsent.includes(id);
-  const payments = order.payments.filter(
+  const refused = till.counter.listRefused();
+  // a card that the cloud does not know of has paid nothing
+  const counted = order.payments.filter(({ id, tender }) => tender !== "card" || !refused.includes(id));
+  const payments = counted.filter(
     (payment) =>
       isKnown(shop, till, payment.taken, isUnsent(payment)) ||
       hasArrived(shop, till, arrivalOf(shop, payment, doc)),

@@ -208,6 +208,10 @@ export function listUnsent(): string[] {
   return queues.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]).map(({ id }) => id);
 }
 
+/** What the cloud will not take, as long as nobody has mended that. */
+export const listRefused = () =>
+  listDeadLetters(QUEUES.payments).flatMap(({ id, isRefused }) => (isRefused ? id : []));
+
 /** By the names that `editOrder` gives them. */
 export function listUnsentEdits(): (string | undefined)[] {
   return listTasks(QUEUES.orderEdits).map(({ payload }) => payload.idempotencyKey);
