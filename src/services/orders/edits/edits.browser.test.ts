@@ -36,13 +36,17 @@ const ticketsOf = async (id: string): Promise<DocumentData[]> =>
     .map((document) => document.data())
     .filter(({ orderId }) => orderId === id);
 
-test("what the kitchen takes back is never more than it had", async () => {
+test("what two take back at once is taken back once, and the later one is told", async () => {
   const fee = { id: "fee_1", name: "Service", type: "fixed", value: 0.5, amount: 0.5 };
   const terms = { discountType: "percent", discountValue: 50, serviceFees: [fee] };
   const row = await order("cancel", { displayNumber: "A7", ...terms });
-  const two = () => createCancelAfterKitchenTicket(row, soup, 2, { reason: "other" });
-  await Promise.all([two(), two()]);
-  await expect(createCancelAfterKitchenTicket(row, soup, 1, { reason: "other" })).rejects.toThrow("already");
+  const take = (quantity: number, count: number) =>
+    createCancelAfterKitchenTicket(row, { ...soup, quantity }, count, { reason: "other" });
+  const outcomes = await Promise.allSettled([take(3, 2), take(3, 2)]);
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+  await expect(take(3, 2)).rejects.toThrow("Soup was changed meanwhile: it is 1 now.");
+  await take(1, 1);
+  await expect(take(1, 1)).rejects.toThrow("already");
   const tickets = (await ticketsOf("cancel")).map((ticket) => [
     ticket.subId,
     ticket.total,

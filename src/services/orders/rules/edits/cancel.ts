@@ -27,7 +27,7 @@ interface CancelledLine extends OrderItem {
 
 /**
  * Takes units of one line back: the order without them, and the line that tells the kitchen. Nothing when the order
- * has none of them any more.
+ * has none of them any more. A line that others have changed stays: they may have taken back the same units.
  */
 export function cancelUnits(
   items: readonly OrderItem[],
@@ -38,6 +38,8 @@ export function cancelUnits(
   const place = findLine(items, item);
   const line = readLines(items)[place];
   if (!line || line.voided || !(count > 0)) return undefined;
+  if (line.quantity !== readLine(item).quantity)
+    throw new Error(`${line.name} was changed meanwhile: it is ${line.quantity} now. Nothing was cancelled.`);
   const { taken, left } = takeUnits(line, count);
   const changed =
     left.quantity > 0
