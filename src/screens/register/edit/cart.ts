@@ -111,7 +111,7 @@ function buttons(order: TodayOrderRow | undefined, isPaid: boolean, isChanged: b
   if (!order) {
     if (!hasLines) return nothing;
     return html`${main("Checkout", () => void checkout())}
-      ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", sendNewOrder)}`;
+      ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", () => void sendNewOrder())}`;
   }
   if (!isPaid) {
     return html`${main("Pay", () => void saveChanges({ isPaidNext: true }))}

@@ -2,6 +2,7 @@ import { currentTime } from "../../../base/clock";
 import { moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
 import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore } from "../../../services/counter/orders";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
@@ -30,14 +31,25 @@ import {
   redraw,
 } from "./state";
 
+/**
+ * The menu tells of a dish once it has drawn it. On a busy till whoever taps a dish and then a button of the cart would else
+ * leave that dish out.
+ */
+async function hearOfLastTap(): Promise<void> {
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  await delay(0);
+}
+
 /** The order is taken, and paid next. */
-export function checkout(): void {
+export async function checkout(): Promise<void> {
+  await hearOfLastTap();
   const order = takeNewOrder("checkout");
   if (order) openPaymentModal(order, { isNew: true });
 }
 
 /** It goes to the kitchen unpaid. */
-export function sendNewOrder(): void {
+export async function sendNewOrder(): Promise<void> {
+  await hearOfLastTap();
   const key = getCart()?.key;
   const order = takeNewOrder("kitchen");
   if (order && key) tellOfKitchen(key, order);
@@ -118,6 +130,7 @@ export const isSavingNow = (): boolean => isSaving;
 
 /** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
 export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
+  await hearOfLastTap();
   const cart = getCart();
   const order = getEditedOrder();
   if (isSaving || !cart || !order || !isFinished(cart)) return;
