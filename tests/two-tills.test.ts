@@ -167,14 +167,21 @@ test("two tills in an hour of bad luck: drawer, boards and cloud agree, and ever
     await expect.poll(() => boardOf(till), { timeout: 60_000 }).toEqual(states);
   }
   // of several sentences one is shown at a time, and the next when that is dismissed
-  const isTold = () =>
-    unlucky.page.evaluate(() => {
+  let told = "";
+  const readOn = async () => {
+    told += await unlucky.page.evaluate(() => {
       const banner = document.querySelector<HTMLElement>(".warning-banner");
-      const isRefusal = /^Order #\w+ was not voided: Money was taken/.test(banner?.textContent?.trim() ?? "");
-      if (!isRefusal) banner?.querySelector<HTMLElement>("[aria-label=Dismiss]")?.click();
-      return isRefusal;
+      const text = banner?.textContent ?? "";
+      banner?.querySelector<HTMLElement>("[aria-label=Dismiss]")?.click();
+      return text;
     });
-  await expect.poll(isTold, { timeout: 30_000 }).toBe(true);
+    return [
+      /#\d+ was not voided: Money was taken/,
+      /#1: Overpaid \$10.80/,
+      /#2: Cancelled, \$21.60 was paid/,
+    ].filter((sentence) => !sentence.test(told));
+  };
+  await expect.poll(readOn, { timeout: 30_000 }).toEqual([]);
   const bills = cloud.database.query({ collection: `branches/${restaurant.branch}/orders` });
   expect(moneyOfAll(bills.map(({ fields }) => fields as OrderDoc)).cash).toBe(drawer);
 }, 180_000);

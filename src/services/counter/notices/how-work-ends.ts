@@ -1,9 +1,16 @@
-import { recordOf } from "../../../base/text";
+import { recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
+import { awaitAnswer } from "../../cloud/branch";
+import { askForDocument } from "../../cloud/follow";
 import { DISCOUNT_PUT_BACK } from "../../orders/edits/send-discount";
+import { getOrderRef } from "../../orders/edits/writer";
+import { moneyOf, overText } from "../../orders/rules/money/money";
+import { getDisplayNumber } from "../../orders/rules/numbers";
+import type { OrderRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
+import { showPanelWarningBanner } from "./warning-banner";
 
 /**
  * What becomes of payments and changes that a screen has already called done. Each is said once an order, and on the left:
@@ -46,6 +53,7 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
   if (news.event === "task_success") {
     const wasTold = [pending.delete(order), retrying.delete(order)].some(Boolean);
     if (wasTold) showToast("Payment synced to cloud.", "success", { place: "left", ttlMs: 2.5 * SECOND });
+    void tellOfMoneyNotOwed(textOf(recordOf(news.result).orderId));
   }
   // why one was refused stands at the top of the page
   if (news.event === "task_dead_lettered" && !task.isRefused) {
@@ -53,6 +61,20 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
       "Payment could not sync to cloud (saved locally). It is tried again every few minutes. If this comes back, call support.";
     showToast(text, "error", { place: "left", ttlMs: 12 * SECOND });
   }
+}
+
+/**
+ * Somebody else was paid, or has cancelled the order, before this payment arrived. Only the later till hears of it: two
+ * would give the money back twice.
+ */
+async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
+  if (orderId === "") return;
+  const found = await awaitAnswer(askForDocument(getOrderRef(orderId))).catch(() => undefined);
+  const order = { ...found?.data(), id: orderId } as OrderRow;
+  const over = overText(moneyOf(order));
+  if (over === "") return;
+  const text = `Order #${getDisplayNumber(order)}: ${over}. Somebody else has taken money for it or changed it meanwhile.`;
+  showPanelWarningBanner(text);
 }
 
 function tellOfEdit({ task, ...news }: OutboxEvent): void {
