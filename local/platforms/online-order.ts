@@ -3,7 +3,11 @@ import { createRequire } from "node:module";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
-import { isHostForGuests, isOnline, readOnlineMenu } from "../../src/services/channels/rules/online-order";
+import {
+  isHostForGuests,
+  readOnlineMenu,
+  takesOnlineOrders,
+} from "../../src/services/channels/rules/online-order";
 import { openNow } from "../../src/services/channels/rules/open-now";
 import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
@@ -146,7 +150,7 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
     fees: [taxRate > 0 ? `${taxRate}% tax is added.` : "", onlineFeesText(serviceFees)].join(" ").trim(),
   };
   const open = openNow(view, settings, now);
-  if (!isOnline(view)) return { shop: { ...about, ...open, menu: undefined } };
+  if (!takesOnlineOrders(view)) return { shop: { ...about, ...open, menu: undefined } };
   try {
     const menu = menuOf(place);
     return { shop: { ...about, ...open, menu: withoutSoldOut(menu, settings, now) }, known: menu.known };

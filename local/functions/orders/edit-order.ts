@@ -2,7 +2,7 @@ import { fromCents, readNumber, toCents } from "../../../src/base/money";
 import { recordOf, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import type { EditedOrder } from "../../../src/services/cloud/rules/functions";
-import { readDiscountType } from "../../../src/services/orders/rules/discount";
+import { readDiscountType, whyTooMuch } from "../../../src/services/orders/rules/discount";
 import { type OrderDetails, unsavedDetails } from "../../../src/services/orders/rules/edits/details";
 import { recalcOrderTotalsFromItems } from "../../../src/services/orders/rules/edits/item-total";
 import {
@@ -253,12 +253,8 @@ function refuseMoreThanAll(
   order: OrderDoc,
   { discountType, discountValue = 0 }: ReturnType<typeof readDiscount>,
 ) {
-  if (discountType === "percent" && discountValue > 100) {
-    throw new Refusal("invalid-argument", "A discount is 100 percent at most.");
-  }
-  if (discountType === "cash" && toCents(discountValue) > moneyOf(order).subtotal) {
-    throw new Refusal("invalid-argument", "The discount is more than the dishes cost.");
-  }
+  const why = discountType ? whyTooMuch(discountType, discountValue, fromCents(moneyOf(order).subtotal)) : "";
+  if (why) throw new Refusal("invalid-argument", why);
 }
 
 const GUEST = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;

@@ -18,7 +18,7 @@ export function readOnlineMenu(view: Fields): OnlineMenu {
   };
 }
 
-export function isOnline(view: Fields): boolean {
+export function takesOnlineOrders(view: Fields): boolean {
   return recordOf(view.onlineOrder).enabled === true || view.onlineOrderEnabled === true;
 }
 

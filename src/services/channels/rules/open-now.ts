@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { DAY, MINUTE, twoDigits } from "../../../base/time";
 import { readHolidayHours } from "./holidays";
-import { isOnline } from "./online-order";
+import { takesOnlineOrders } from "./online-order";
 import { minutesOf, offsetIn, readHours, WEEK_DAYS } from "./opening-hours";
 
 /** Whether guests can order online at this moment, in words for them and for the restaurant. */
@@ -18,7 +18,7 @@ export function openNow(
   settings: Record<string, unknown>,
   now: number,
 ): OpenNow {
-  if (!isOnline(view)) return { isOpen: false, says: "Online ordering is off" };
+  if (!takesOnlineOrders(view)) return { isOpen: false, says: "Online ordering is off" };
   const offset = readNumber(offsetIn(view, "onlineOrder")) ?? -new Date(now).getTimezoneOffset();
   const here = now + offset * MINUTE;
   const minute = Math.floor((here % DAY) / MINUTE);

@@ -1,3 +1,4 @@
+import { toCents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
 import { readTypedAmount, readTypedRate } from "../../../base/typed-amount";
 import type { DiscountType } from "./order-document";
@@ -12,6 +13,12 @@ const OFF: Record<DiscountType, (subtotal: number, value: number) => number> = {
 export function readTypedDiscount(type: DiscountType, typed: string): number | undefined {
   const value = type === "cash" ? readTypedAmount(typed) : readTypedRate(typed);
   return value !== undefined && value >= 0 ? value : undefined;
+}
+
+/** Why nobody can have so much off dishes of this price; empty when he can. */
+export function whyTooMuch(type: DiscountType, value: number, subtotal: number): string {
+  if (type === "percent") return value > 100 ? "A discount is 100 percent at most." : "";
+  return toCents(value) > toCents(subtotal) ? "The discount is more than the dishes cost." : "";
 }
 
 /** Nothing for what is no discount. */

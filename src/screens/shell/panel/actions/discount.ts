@@ -1,10 +1,12 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { fromCents } from "../../../../base/money";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { settledOrderId } from "../../../../services/orders/edits/settled";
-import { readDiscountType, readTypedDiscount } from "../../../../services/orders/rules/discount";
+import { readDiscountType, readTypedDiscount, whyTooMuch } from "../../../../services/orders/rules/discount";
+import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -40,8 +42,11 @@ export function openDiscount(order: TodayOrderRow): void {
   };
   const confirm = () => {
     const value = readTypedDiscount(mode, typed[mode]);
-    if (value === undefined) {
-      error = "Enter a valid discount value.";
+    const { subtotal } = moneyOf(findOrder({ orderId: order.id }) ?? order);
+    const why =
+      value === undefined ? "Enter a valid discount value." : whyTooMuch(mode, value, fromCents(subtotal));
+    if (value === undefined || why) {
+      error = why;
       modal.redraw();
       startEntry();
       return;

@@ -9,7 +9,7 @@ import { behaviorOf, naturalParent, placeFields } from "./places";
 
 type Fields = Record<string, unknown>;
 
-export type Taken = { record: QuickItem } | { reason: string };
+export type ReadEntry = { record: QuickItem } | { reason: string };
 
 /** The entries of a file: a list, or a record with one named `items`. */
 export function readImportFile(text: string): unknown[] {
@@ -55,7 +55,7 @@ const OTHERS: Partial<Record<keyof QuickItem, (value: unknown) => boolean>> = {
   createdAt: isNumber,
 };
 
-function normalizeQuickImportEntry(entry: unknown): Taken {
+function normalizeQuickImportEntry(entry: unknown): ReadEntry {
   if (!isRecord(entry)) return { reason: "not_object" };
   const id = textOf(entry.id);
   if (id === "") return { reason: "missing_id" };
