@@ -388,16 +388,19 @@ test.each([
 ])("a guest's own wish is cooked once also when one pays for all after all, %s first", (...ids) => {
   const cook = createKitchen();
   const soup = { lineId: "a", name: "Soup", quantity: 1, kitchenQuantity: 1, totalPrice: 5 };
-  cook({ items: [{ ...soup, quantity: 2, totalPrice: 10 }] });
-  const bill = (id: string, note = "") => ({ id, parentOrderId: "o1", items: [{ ...soup, note }] });
-  cook({ isSplitParent: true }, bill("one"), bill("other"));
-  const parts = { one: bill("one"), other: bill("other", "no nuts") };
-  expect(cook(parts.other)).toEqual(["kitchen 1: not 1 Soup", "kitchen 2: added 1 Soup"]);
-  const sources = ids.map((id) => ({ ...order, ...parts[id as keyof typeof parts] }) as BillSource);
+  const pie = { ...soup, lineId: "b", name: "Pie" };
+  cook({ items: [{ ...soup, quantity: 2, totalPrice: 10 }, pie] });
+  const one = { id: "one", parentOrderId: "o1", items: [soup] };
+  const other = { ...one, id: "other", items: [soup, pie] };
+  cook({ isSplitParent: true }, one, other);
+  const wished = { ...other, items: other.items.map((item) => ({ ...item, note: "no nuts" })) };
+  expect(cook(wished)).toEqual(["kitchen 1: not 1 Soup, 1 Pie", "kitchen 2: added 1 Soup, 1 Pie"]);
+  const bills = { one, other: wished };
+  const sources = ids.map((id) => ({ ...order, ...bills[id as keyof typeof bills] }) as BillSource);
   const merged = { ...mergeOrders(sources), id: "all" };
   expect(cook(merged)).toEqual([]);
   const items = merged.items!.map((line) => (line.note ? { ...line, voided: true } : line));
-  expect(cook({ ...merged, items })).toEqual(["kitchen 1: not 1 Soup"]);
+  expect(cook({ ...merged, items })).toEqual(["kitchen 1: not 1 Soup, 1 Pie"]);
 });
 
 test("a bill of its own tells the kitchen what is taken off it", () => {

@@ -95,8 +95,14 @@ interface Told {
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
   now: number;
-  /** How much of a line a bill has from others, once that is worked out. */
-  handed: Map<string, number>;
+  /** What a bill has of a line from others, once that is worked out. */
+  handed: Map<string, Handed>;
+}
+
+interface Handed {
+  units: number;
+  /** As the kitchen knows it. */
+  look?: OrderLine | undefined;
 }
 
 function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
@@ -136,13 +142,14 @@ interface Change {
 
 function changesOf(order: OrderRow, told: Told): Change[] {
   const lines = readLines(order.items);
-  const had = [...originsOf(order, told.orders)].map((id) => unitsOf(id, told));
-  const [own = new Map<string, OrderLine>()] = had;
+  const own = unitsOf(orderIdOf(order), told);
   const begin = startOfCooking(order);
   const changes = lines.flatMap((line) => {
     const { lineId } = line;
-    const known = handedOn(order, line, told) + (own.get(lineId)?.quantity ?? 0);
-    const before = (known > 0 && had.map((units) => units.get(lineId)).find(Boolean)) || line;
+    const handed = handedOn(order, line, told);
+    const asked = own.get(lineId);
+    const known = handed.units + (asked?.quantity ?? 0);
+    const before = { ...((known > 0 && (asked ?? handed.look)) || line), lineId };
     const ordered = line.voided ? 0 : line.quantity;
     // put off after it was asked for: what was made by then is of no use. Shortly before its time it stays as it is, as
     // another page's clock may have been first
@@ -225,22 +232,27 @@ export function originsOf(
  * How much of a line the kitchen knows from the orders that a bill was made of, and from those before them. Of the tickets
  * of one order, each takes its share of what is left by the ones before it: what was added just before stays to be made.
  */
-function handedOn(order: OrderRow, line: OrderLine, told: Told): number {
+function handedOn(order: OrderRow, line: OrderLine, told: Told): Handed {
   const sources = sourcesOf(order);
   const { orders, handed } = told;
   const { lineId } = line;
   const id = orderIdOf(order);
   const key = `${id} ${lineId}`;
-  const before = handed.get(key);
-  if (before !== undefined || sources.length === 0) return before ?? 0;
+  const worked = handed.get(key);
+  if (worked || sources.length === 0) return worked ?? { units: 0 };
   // for orders that name each other
-  handed.set(key, 0);
-  const known = sources.reduce((sum, source) => {
+  handed.set(key, { units: 0 });
+  const known: Handed = { units: 0 };
+  for (const source of sources) {
     const row = orders.find((each) => orderIdOf(each) === source);
     const before = nameIn(source, order, lineId);
     const same = row && lineIn(row, before);
-    return sum + (unitsOf(source, told).get(before)?.quantity ?? 0) + (same ? handedOn(row, same, told) : 0);
-  }, 0);
+    const asked = unitsOf(source, told).get(before);
+    const earlier = same && handedOn(row, same, told);
+    const units = (asked?.quantity ?? 0) + (earlier?.units ?? 0);
+    known.units += units;
+    if (units > 0) known.look ??= asked ?? earlier?.look;
+  }
   const taken = order.parentOrderId
     ? orders
         .filter((each) => each.parentOrderId === order.parentOrderId && orderIdOf(each) < id)
@@ -248,7 +260,7 @@ function handedOn(order: OrderRow, line: OrderLine, told: Told): number {
     : 0;
   // how many the kitchen had is noted when a bill is split; on other bills it is what was ordered first
   const most = order.parentOrderId ? line.stored?.kitchenQuantity : undefined;
-  const share = Math.min(Math.max(0, known - taken), most ?? Infinity);
+  const share = { ...known, units: Math.min(Math.max(0, known.units - taken), most ?? Infinity) };
   handed.set(key, share);
   return share;
 }
