@@ -95,6 +95,7 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
     await screen.getByRole("main").getByText(name, { exact: true }).click();
   await register.getByRole("button", { name: "Pay", exact: true }).click();
   await register.getByRole("button", { name: "💵 Cash" }).click();
+  await register.getByLabel("Amount received:").pressSequentially("4.27");
   await confirmCash(register, async () => {
     await screen.getByRole("button", { name: "Kitchen" }).click();
     await register.locator(".payment-total").getByText("$8.53").waitFor();

@@ -91,7 +91,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
       ${amountEntry({
         id: "amountReceivedInput",
         label: "Amount received:",
-        digits: String(amount),
+        digits: typed ?? String(due.due),
         isReplaced: typed === undefined || isNote,
         onDigits: (digits) => set(digits),
         onEnter: () => void confirm(),
