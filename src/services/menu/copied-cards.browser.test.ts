@@ -52,7 +52,6 @@ test.each([
   shared = "";
   expect(await readCopiedCards()).toEqual(whole);
   shared = text;
-  localStorage.setItem("m2MultiCardClipboardV1", "{}");
   await forgetCopiedCards();
   expect(Object.keys(localStorage).filter((key) => /clipboard/i.test(key))).toEqual([]);
   expect(countCopiedCards()).toBe(0);

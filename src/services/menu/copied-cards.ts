@@ -18,8 +18,6 @@ import {
  */
 
 const KEY = "cardClipboard";
-/** Where order screens keep copied dishes, and a form that was copied. */
-export const QUICK_COPIES = { dishes: "m2MultiCardClipboardV1", form: "m2QuickClipboardV1" };
 /** Characters. The small store has to keep its room for orders; a larger copy stands in the large one. */
 const SMALL = 300_000;
 const LARGE = "copy";
@@ -124,7 +122,6 @@ export async function clearPastedCards({ copiedAt }: CardCopy): Promise<void> {
 
 /** With the account. */
 export async function forgetCopiedCards(): Promise<void> {
-  for (const key of Object.values(QUICK_COPIES)) remove(key);
   if (readText(KEY) === undefined) return;
   remove(KEY);
   await dropLarge();

@@ -1,6 +1,5 @@
 import { onStoreChange } from "../../../../base/store";
-import { isRecord, recordOf, textOf } from "../../../../base/text";
-import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
+import { isRecord, textOf } from "../../../../base/text";
 import { placeOf } from "../../../../services/menu/place";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
@@ -21,7 +20,7 @@ import "./copies.css";
  * a card does so too.
  */
 
-const KEY = QUICK_COPIES.dishes;
+const KEY = "m2MultiCardClipboardV1";
 
 let isCopying = false;
 let ticked: readonly string[] = [];
@@ -62,7 +61,7 @@ export const copyLabel = () => (isCopying ? counted("Done Copy", ticked.length) 
 export const pasteLabel = () => counted("Paste", readCopied().length);
 
 function readCopied(): QuickItem[] {
-  const { quickItems } = recordOf(copied.read());
+  const { quickItems } = copied.read();
   const items: unknown[] = Array.isArray(quickItems) ? quickItems : [];
   return items.filter((item): item is QuickItem => isRecord(item) && textOf(item.id) !== "");
 }

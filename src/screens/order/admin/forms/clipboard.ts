@@ -1,12 +1,11 @@
 import { recordOf, textOf } from "../../../../base/text";
-import { QUICK_COPIES } from "../../../../services/menu/copied-cards";
 import { button } from "../../../../ui/controls/button";
 import { showToast } from "../../../../ui/overlays/toast";
 import { createCopied } from "../copies/copied";
 
 /** One form of a dish or of a group of options, carried to another place of the menu. All order screens of a device share it. */
 
-const KEY = QUICK_COPIES.form;
+const KEY = "m2QuickClipboardV1";
 
 type Kind = "item" | "customization";
 type Draft = Record<string, unknown>;
@@ -14,7 +13,7 @@ type Draft = Record<string, unknown>;
 const copied = createCopied(KEY);
 
 function readDraft(kind: Kind): Draft | undefined {
-  const { type, payload } = recordOf(copied.read());
+  const { type, payload } = copied.read();
   return textOf(type) === kind ? recordOf(payload) : undefined;
 }
 
