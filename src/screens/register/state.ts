@@ -112,9 +112,10 @@ export function getShown(): { group: Group; ticket: TodayOrderRow } | undefined 
   return group && ticket && { group, ticket };
 }
 
-/** An order with its tickets as they stand now, also when its id has changed. */
+/** An order with its tickets as they stand now, also when its id has changed or another day has begun. */
 export function ticketsOf(order: TodayOrderRow): readonly TodayOrderRow[] {
   const now = findOrder({ orderId: order.id }) ?? order;
-  const group = groups.find(({ tickets }) => tickets.some(({ screenKey }) => screenKey === now.screenKey));
-  return group?.tickets ?? [now];
+  const isOwn = ({ tickets }: Group) => tickets.some(({ screenKey }) => screenKey === now.screenKey);
+  const ofAnyDay = () => groupOrders(listOrders().filter((other) => isListed(other)));
+  return (groups.find(isOwn) ?? ofAnyDay().find(isOwn))?.tickets ?? [now];
 }

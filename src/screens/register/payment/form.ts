@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { textOf } from "../../../base/text";
-import { keepOrder, ordersChanged } from "../../../services/counter/orders";
+import { getOrdersStore, keepOrder, ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
 import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -26,6 +26,8 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const getTickets = () => ticketsOf(order);
   // the payment of another day's order needs something to stand on
   for (const ticket of getTickets()) keepOrder(ticket);
+  // nor does midnight take any of them from a guest who is paying
+  const holds = getTickets().map(({ id }) => getOrdersStore()?.keepOpen({ orderId: id }));
   let tender: Tender | undefined;
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
@@ -34,6 +36,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const close = () => {
     isOpen = false;
     end();
+    for (const letGo of holds) letGo?.();
     modal.close();
   };
   const form: PaymentForm = {

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { DAY, endOfDay } from "../../../base/time";
+import { findOrder, showOrders } from "../../../services/counter/orders";
+import { prepareAccount } from "../../../services/identity/context";
+import type { CloudOrderId } from "../../../services/orders/rules/order-document";
+import { TodayOrdersStore } from "../../../services/orders/today";
+import { followOrders } from "../state";
+import { openPaymentModal } from "./form";
+
+test("a guest who pays at midnight pays for all tickets of the order", async () => {
+  const place = { uid: "owner", branch: "MAIN" };
+  prepareAccount({ ...place, branchCodes: [place.branch], record: {}, restaurant: "" });
+  let now = endOfDay(Date.now() - DAY) - 1_000;
+  const store = await TodayOrdersStore.open(place, () => now);
+  const times = { createdAt: now, updatedAt: now };
+  store.upsertFromCloudList([
+    { id: "soup", total: 10, ...times },
+    { id: "tea", total: 5, type: "addon", isAddon: true, parentOrderId: "soup" as CloudOrderId, ...times },
+  ]);
+  showOrders(store);
+  followOrders();
+  openPaymentModal(findOrder({ orderId: "soup" })!);
+  const total = () => document.querySelector(".payment-total")?.textContent;
+  expect(total()).toBe("Total: $15.00");
+  now += 2_000;
+  store.ensureCurrentDay();
+  document.querySelector<HTMLElement>("#selectCashBtn")!.click();
+  await expect.poll(() => document.querySelector("#changeDisplay")).not.toBeNull();
+  expect(total()).toBe("Total: $15.00");
+});
