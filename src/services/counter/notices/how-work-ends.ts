@@ -2,7 +2,7 @@ import { recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
 import { awaitAnswer } from "../../cloud/branch";
-import { askForDocument } from "../../cloud/follow";
+import { readPastCopy } from "../../cloud/follow";
 import { DISCOUNT_PUT_BACK } from "../../orders/edits/send-discount";
 import { getOrderRef } from "../../orders/edits/writer";
 import { moneyOf, overText } from "../../orders/rules/money/money";
@@ -69,7 +69,8 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
  */
 async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
   if (orderId === "") return;
-  const found = await awaitAnswer(askForDocument(getOrderRef(orderId))).catch(() => undefined);
+  // the live channel may take another minute to come back
+  const found = await awaitAnswer(readPastCopy(getOrderRef(orderId))).catch(() => undefined);
   const order = { ...found?.data(), id: orderId } as OrderRow;
   const over = overText(moneyOf(order));
   if (over === "") return;
