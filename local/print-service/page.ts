@@ -29,9 +29,9 @@ export function drawPage(fault: Fault, printers: Printer[], off: string[]): stri
     ([name, text]) =>
       `<label><input type="radio" name="fault" value="${name}"${name === fault ? " checked" : ""}>${text}</label>`,
   );
-  const switches = printers.map(({ name }) => {
+  const switches = printers.map(({ name, address = "" }) => {
     const text = escapeText(name);
-    return `<label><input type="checkbox" name="off" value="${text}"${off.includes(name) ? " checked" : ""}>${text}</label>`;
+    return `<label><input type="checkbox" name="off" value="${text}"${off.includes(name) ? " checked" : ""}>${text} ${address}</label>`;
   });
   return `<!doctype html>
 <html lang="en">

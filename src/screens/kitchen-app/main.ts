@@ -127,10 +127,13 @@ function cardOf(order: OrderRow, tickets: Kitchen["jobs"]): TemplateResult {
       ${tickets.map(({ status, profileId, error }) =>
         badge(
           status === "done" ? "paid" : status === "error" ? "unpaid" : "info",
-          `${profileId.replace("kv2_", "")}: ${error ?? status}`,
+          `${stationOf(profileId)}: ${error ?? status}`,
         ),
       )}
     </p>
     <div class="order-action-buttons"></div>
   </article></div>`;
 }
+
+const stationOf = (profileId: string) =>
+  getKitchenPrinters().find((printer) => printer.profileId === profileId)?.name ?? profileId;

@@ -19,11 +19,12 @@ export async function publishMenu(): Promise<void> {
   }
   const isQuick = !isCardView(viewId);
   const place = `Branch: ${branch}\nView: ${viewId}\n\nThis will update menu/meta.publishedAt (server time).`;
+  const question = isQuick
+    ? `Publish QUICK menu now?\n\n${place}\nIt will NOT write kioskMenuData/kioskSubmenus.`
+    : `Publish menu now?\n\n${place}`;
   const isMeant = await askConfirm({
     title: "Publish",
-    message: isQuick
-      ? `Publish QUICK menu now?\n\n${place}\nIt will NOT write kioskMenuData/kioskSubmenus.`
-      : `Publish menu now?\n\n${place}`,
+    message: `${question}\n\nYour changes are saved already: this makes the other tills read the menu once more.`,
     confirmLabel: "Publish",
   });
   if (!isMeant) return;
