@@ -67,6 +67,13 @@ export async function openOutOfStock(): Promise<void> {
   let documents: MenuDocument[] = readMenusOnDevice();
   let marks: StockMarks = readMarks();
   let all: Record<keyof StockMarks, StockRow[]> = listStock(documents, marks);
+  /** These keep their places. What other menus add comes below them: a finger may be on its way. */
+  const places = new Map(
+    Object.values(all)
+      .flat()
+      .map((row, at) => [nameOf(row), at]),
+  );
+  const placeOf = (row: StockRow) => places.get(nameOf(row)) ?? places.size;
   /** What was ticked or chosen here and is not saved yet; empty for "can be had again". */
   let drafts = new Map<string, Duration | "">();
   let search = "";
@@ -186,7 +193,8 @@ export async function openOutOfStock(): Promise<void> {
     modal.redraw();
   };
 
-  const shownRows = () => findRows(all, tab.kinds, search);
+  const shownRows = () =>
+    findRows(all, tab.kinds, search).sort((one, other) => placeOf(one) - placeOf(other));
 
   const drawOn = ({ currentTarget }: Event) => {
     const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;

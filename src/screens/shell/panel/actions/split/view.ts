@@ -67,8 +67,8 @@ function ticketBox(
         },
       )}
       ${lines.length === 0 ? html`<p class="split-empty">—</p>` : nothing}
+      ${takes ? html`<div class="split-free">${sign("into")}</div>` : nothing}
     </div>
-    <div class="split-free">${takes ? sign("into") : nothing}</div>
   </section>`;
 }
 
