@@ -1,10 +1,9 @@
 import { html } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
-import { readTypedDiscount } from "../../../services/orders/rules/discount";
-import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { calculateCartTotalsFromCart } from "../../../services/orders/rules/totals";
+import { createDiscountEntry } from "../../../services/orders/views/discount-entry";
 import { button } from "../../../ui/controls/button";
-import { form, numberField } from "../../../ui/controls/field";
+import { form } from "../../../ui/controls/field";
 import { tabs } from "../../../ui/controls/tabs";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
@@ -21,40 +20,23 @@ export function openDiscount(): void {
     showToast(locked, "info", { place: "left" });
     return;
   }
-  const { discount } = getState();
-  let mode: DiscountType = discount?.type ?? "percent";
-  const typed: Record<DiscountType, string> = { percent: "", cash: "" };
-  if (discount) typed[discount.type] = String(discount.value);
-  let error = "";
-
-  const value = () => readTypedDiscount(mode, typed[mode]);
+  const entry = createDiscountEntry({
+    discount: getState().discount,
+    labels: { percent: "Percentage", cash: "Cash" },
+    redraw: () => modal.redraw(),
+  });
   const confirm = () => {
-    const amount = value();
-    if (amount === undefined) {
-      error = "Enter a valid number.";
-      modal.redraw();
-      return;
-    }
+    const type = entry.getType();
+    const amount = entry.read();
+    if (amount === undefined) return entry.refuse("Enter a valid number.");
     // more than all is all, and the cloud takes nothing else
-    const share = mode === "percent" ? Math.min(100, amount) : amount;
-    changeDiscount(share > 0 ? { type: mode, value: share } : undefined);
+    const value = type === "percent" ? Math.min(100, amount) : amount;
+    changeDiscount(value > 0 ? { type, value } : undefined);
     modal.close();
   };
   const clear = () => {
     changeDiscount(undefined);
-    Object.assign(typed, { percent: "", cash: "" });
-    modal.redraw();
-  };
-  const choose = (chosen: DiscountType) => {
-    mode = chosen;
-    error = "";
-    modal.redraw();
-    focusField();
-  };
-  const focusField = () => {
-    const field = document.getElementById(FIELDS[mode].name) as HTMLInputElement | null;
-    field?.focus();
-    field?.select();
+    entry.empty();
   };
   const modal = openModal({
     title: "Discount",
@@ -63,18 +45,9 @@ export function openDiscount(): void {
     content: () => html`<div id="discountModal">
       ${form(
         confirm,
-        html`${tabs({ label: "Kind of discount", options: KINDS, chosen: mode, onChoose: choose })}
-        ${numberField({
-          ...FIELDS[mode],
-          value: typed[mode],
-          error,
-          onInput: (text) => {
-            typed[mode] = text;
-            error = "";
-            modal.redraw();
-          },
-        })}
-        ${preview({ type: mode, value: value() ?? 0 }, clear)}
+        html`${tabs({ label: "Kind of discount", options: KINDS, chosen: entry.getType(), onChoose: entry.choose })}
+        ${entry.view()}
+        ${preview({ type: entry.getType(), value: entry.read() ?? 0 }, clear)}
         <div class="ui-modal-actions">
           ${button({ label: "Cancel", onTap: () => modal.close() })}
           ${button({ label: "Confirm", look: "main" })}
@@ -82,18 +55,13 @@ export function openDiscount(): void {
       )}
     </div>`,
   });
-  focusField();
+  entry.start();
 }
 
 const KINDS = [
   { value: "percent", label: "Percentage" },
   { value: "cash", label: "Cash" },
 ] as const;
-
-const FIELDS = {
-  percent: { name: "discountPercentInput", label: "Percentage", placeholder: "e.g. 10", after: "%" },
-  cash: { name: "discountCashInput", label: "Cash", placeholder: "e.g. 2.00", before: "$" },
-};
 
 function preview(discount: NonNullable<OrderScreen["discount"]>, onClear: () => void) {
   const totals = calculateCartTotalsFromCart(cart.lines, { ...orderTerms(), discount });
