@@ -19,8 +19,7 @@ import { cart } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "menu-editor" });
-// it is drawn for 1920 pixels, and a smaller window shows the same picture
-fitToWindow(root, 2 / 3);
+fitToWindow(root);
 
 /** In a frame the screen around it is the counter, and nothing of one is loaded. */
 const alone = parent === window ? loadForSure(() => import("../../services/counter/start")) : undefined;

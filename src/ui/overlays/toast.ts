@@ -1,10 +1,11 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { type SignName, sign } from "../signs";
 import "./toast.css";
 
 type Kind = "info" | "success" | "error";
 
 const SIGNS: Record<Kind, SignName> = { info: "info", success: "circleCheck", error: "alert" };
+const BRINGS_SIGN = /^\p{Extended_Pictographic}/u;
 
 /**
  * Where toasts stand and how long they stay there. A place for `one` shows only the latest. The left one lies over a menu
@@ -41,7 +42,7 @@ export function showToast(message: unknown, kind = "info", options: ToastOptions
   };
   const text = String(message ?? "").trim() || "…";
   render(
-    html`${sign(SIGNS[look])}
+    html`${BRINGS_SIGN.test(text) ? nothing : sign(SIGNS[look])}
       <span class="ui-toast-text" title=${text} @click=${keepWhole}>${text}</span>
       <button type="button" class="ui-toast-close" aria-label="Close" @click=${() => toast.remove()}>×</button>`,
     toast,

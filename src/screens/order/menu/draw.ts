@@ -16,12 +16,14 @@ import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
+import { button } from "../../../ui/controls/button";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
 import { areasOf } from "../layout/areas";
 import { cardKey, cellIdOf } from "../layout/cells";
 import type { Area } from "../layout/geometry";
 import { placeCards } from "../layout/standing-cells";
+import { switchAdminMode } from "../open-late";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { missingIn } from "../quick/required";
@@ -76,7 +78,8 @@ export function drawMenu(place: HTMLElement): void {
       : hasView
         ? `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`
         : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
-    render(html`<p class="menu-state">${text}</p>`, place);
+    const begin = button({ label: "Admin Mode", look: "main", large: true, onTap: switchAdminMode });
+    render(html`<div class="menu-state"><p>${text}</p>${isInRegister ? nothing : begin}</div>`, place);
     return;
   }
   const category = picks.path[0] ?? "";

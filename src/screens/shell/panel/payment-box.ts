@@ -69,7 +69,10 @@ function column(all: (TemplateResult | false)[]) {
 }
 
 function line(label: string, amount: Cents, look = "", action: unknown = nothing) {
-  return html`<div class=${look}><dt>${label}</dt><dd class="ui-number">${moneyText(amount)}${action}</dd></div>`;
+  const text = moneyText(amount);
+  return html`<div class=${look} style="--digits: ${text.length}">
+    <dt>${label}</dt><dd class="ui-number">${text}${action}</dd>
+  </div>`;
 }
 
 function discountButton(order: TodayOrderRow) {

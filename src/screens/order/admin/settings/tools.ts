@@ -64,10 +64,10 @@ export function menuTools({ redraw, close }: Host): () => TemplateResult {
         <div class="menu-tool">
           ${numberField({ name: "globalFontSizeInput", label: "Font Size (px):", ...field("size") })}
           ${selectField({ name: "globalFontWeightInput", label: "Font Weight:", options: WEIGHTS, ...field("weight") })}
+          ${button({ id: "applyGlobalFontSizeBtn", label: "Apply to All Items", busy: isRunning(applyFont), onTap: run(applyFont) })}
         </div>
         <p>This will update all existing items. New items will use this size/weight by default.</p>
       </div>
-      ${button({ id: "applyGlobalFontSizeBtn", label: "Apply to All Items", busy: isRunning(applyFont), onTap: run(applyFont) })}
     </section>
     <section>
       <div>
@@ -77,10 +77,10 @@ export function menuTools({ redraw, close }: Host): () => TemplateResult {
         <div class="menu-tool">
           ${numberField({ name: "m2ColPctInput", label: "Column width %:", placeholder: "12", ...field("columns") })}
           ${numberField({ name: "m2RowPctInput", label: "Row height %:", placeholder: "10", ...field("rows") })}
+          ${button({ id: "applyM2GridStepBtn", label: "Apply Grid", busy: isRunning(applyGrid), onTap: run(applyGrid) })}
         </div>
         <p>Note: Making cells bigger can reduce capacity and may show an alert if items no longer fit.</p>
       </div>
-      ${button({ id: "applyM2GridStepBtn", label: "Apply Grid", busy: isRunning(applyGrid), onTap: run(applyGrid) })}
     </section>`;
 }
 
