@@ -27,15 +27,22 @@ export interface CardFace {
   fontWeight?: number | undefined;
 }
 
+/** In ems of bold type. Names that would fit must not stand smaller than those beside them. */
+function widthOf(word: string): number {
+  const count = (letters: RegExp) => word.match(letters)?.length ?? 0;
+  const [narrow, capitals, wide] = [count(/[Iijltfr.,'()/-]/g), count(/[A-HJ-LN-VX-Z&]/g), count(/[MWmw]/g)];
+  return 0.61 * word.length - 0.23 * narrow + 0.12 * capitals + 0.32 * wide;
+}
+
 /**
  * What else is said takes a line from the name, where an option or a picture leaves it no more than two. Without either
  * there may be room for four.
  */
-function lettersOf({ title, detail, set, imageUrl, group }: CardFace): string {
-  const words = title.trim().split(/\s+/);
-  if (detail || set) return `--letters:${lineLength(words, imageUrl || group ? 1 : 2)}`;
-  const letters = `--letters:${lineLength(words, 2)}`;
-  return imageUrl ? letters : `${letters};--letters-of-four:${lineLength(words, 4)}`;
+function widthsOf({ title, detail, set, imageUrl, group }: CardFace): string {
+  const words = title.trim().split(/\s+/).map(widthOf);
+  const onLines = (lines: number) => lineLength(words, lines, 0.3).toFixed(2);
+  if (detail || set) return `--ems:${onLines(imageUrl || group ? 1 : 2)}`;
+  return imageUrl ? `--ems:${onLines(2)}` : `--ems:${onLines(2)};--ems-of-four:${onLines(4)}`;
 }
 
 function ownFont({ fontSize, fontWeight }: CardFace): string {
@@ -67,7 +74,7 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     aria-pressed=${isChosen ? "true" : "false"}
   >
     ${imageUrl ? picture(imageUrl) : nothing}
-    <span class="menu-card-title" style=${lettersOf(face)}
+    <span class="menu-card-title" style=${widthsOf(face)}
       ><span>${title}</span>${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
         set ? html`<small class="menu-card-set">${set}</small>` : nothing
       }</span

@@ -1,8 +1,9 @@
-/** How many letters the longest line has at least, when these words stand on so many lines. */
-export function lineLength(words: readonly string[], lines: number): number {
-  if (lines === 1) return words.join(" ").length;
+/** How long the longest line is at least, when words of these lengths stand on so many lines. */
+export function lineLength(words: readonly number[], lines: number, space = 1): number {
+  const lengthOf = (line: readonly number[]) => line.reduce((sum, word) => sum + word + space, -space);
+  if (lines === 1) return lengthOf(words);
   const lengths = words.map((_, at) =>
-    Math.max(words.slice(0, at).join(" ").length, lineLength(words.slice(at), lines - 1)),
+    Math.max(lengthOf(words.slice(0, at)), lineLength(words.slice(at), lines - 1, space)),
   );
   return Math.max(1, Math.min(...lengths));
 }

@@ -57,8 +57,9 @@ export function fitCard(face: PhotoFace): PhotoFit {
   const forHeight = (height * (imageUrl ? 0.6 : 0.92)) / (mostLines * LINE + others);
   // what is chosen for a dish steps back behind it, where there are many such cards
   const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
-  const longest = Math.max(...words.map((word) => word.length));
-  const forWidth = width / Math.max(lineLength(words, mostLines) * LETTER, longest * LETTER_IN_WORD);
+  const letters = words.map((word) => word.length);
+  const forWidth =
+    width / Math.max(lineLength(letters, mostLines) * LETTER, Math.max(...letters) * LETTER_IN_WORD);
   const size = legible(Math.min(base * textScale, forWidth, forHeight));
   const priceSize = legible(Math.min(base, forHeight));
   const lines = title.length * LETTER * size > width ? 2 : 1;
