@@ -38,12 +38,12 @@ function cartBox(): TemplateResult {
 }
 
 function head() {
-  const arrow = (id: string, name: SignName, title: string, by: number) =>
+  const arrow = (id: string, label: string, title: string, by: number) =>
     html`<button type="button" id=${id} class="cart-scroll" title=${title} aria-label=${title} @click=${() => scrollRows(by)}>
-      ${sign(name)}
+      ${label}
     </button>`;
   return html`<header id="cartBoxHeader" class="cart-head">
-    ${arrow("cartScrollUp", "up", "Scroll up", -120)}${arrow("cartScrollDown", "down", "Scroll down", 120)}
+    ${arrow("cartScrollUp", "▲", "Scroll up", -120)}${arrow("cartScrollDown", "▼", "Scroll down", 120)}
     <h2>Cart</h2>
     ${customerStats()}
   </header>`;

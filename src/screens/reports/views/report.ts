@@ -73,8 +73,8 @@ function header(): TemplateResult {
     document.querySelector(".reports-container")?.scrollBy({ top, behavior: "smooth" });
   return html`<header class="reports-head">
     <h1>Reports</h1>
-    ${button({ id: "reportsScrollUpBtn", label: "▲", title: "Scroll up", onTap: () => scroll(-STEP) })}
-    ${button({ id: "reportsScrollDownBtn", label: "▼", title: "Scroll down", onTap: () => scroll(STEP) })}
+    ${button({ id: "reportsScrollUpBtn", label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(-STEP) })}
+    ${button({ id: "reportsScrollDownBtn", label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(STEP) })}
   </header>`;
 }
 

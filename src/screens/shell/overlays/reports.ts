@@ -21,8 +21,8 @@ export function startReports(): void {
       loaded: "Reports loaded.",
     },
     header: ({ frame }) => html`
-      ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(frame, -STEP) })}
-      ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(frame, STEP) })}
+      ${button({ label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(frame, -STEP) })}
+      ${button({ label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(frame, STEP) })}
     `,
     onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:reports:hide", {}),
   });

@@ -133,8 +133,8 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
         </div>
         <div class="settings-scroll">
           ${tile?.key === "printer" && !only && layer.classList.contains(WITHOUT_PREVIEW) ? button({ label: "Receipt Preview", look: "soft", onTap: () => showPreview(true) }) : nothing}
-          ${button({ label: "▲", title: "Scroll up", onTap: () => scroll(-1) })}
-          ${button({ label: "▼", title: "Scroll down", onTap: () => scroll(1) })}
+          ${button({ label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(-1) })}
+          ${button({ label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(1) })}
         </div>
       </header>
       <main class="settings-body" data-ps-cat-mode=${tile?.key ?? nothing}>
