@@ -141,6 +141,8 @@ export function forgetChosenRestaurant(): void {
   remove(CHOSEN_RESTAURANT);
 }
 
+export const isStoredBranch = (branch: string) => textOf(readText(BRANCH)) === branch;
+
 /** The branch in which the device works by now. This screen may still remember another one. */
 export function storedBranchOf({ uid, branch, branchCodes }: Account): string {
   const stored = readText(UID) === uid ? findBranchCode(branchCodes, readText(BRANCH) ?? "") : undefined;

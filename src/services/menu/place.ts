@@ -1,8 +1,8 @@
 import { keysWith, readText, remove, writeText } from "../../base/store";
 import { firstText, textOf, wordOf } from "../../base/text";
 import { getStoredDeviceId } from "../devices/binding";
-import { branchKey } from "../identity/branch-key";
 import { findRestaurantContext } from "../identity/context";
+import { sharedKey } from "../identity/shared-key";
 import { isTableScreen } from "../platform/order-screen-form";
 import { startSettings } from "../platform/start-settings";
 import { BRAIN_PREFIX, readCopy, soldHere } from "./copies";
@@ -47,7 +47,7 @@ const VIEW_KEYS = {
 /** Of the restaurant's other applications on this device, which go on reading them. */
 const OTHER_VIEW_KEYS = ["kioskViewId", "registerViewId", "kitchenViewId", "customerViewId", "tableViewId"];
 
-const chosenView = (key: string) => readText(branchKey(key));
+const chosenView = (key: string) => readText(sharedKey(key));
 
 /** Order screens that share a browser can each keep a view of their own, when their addresses name one. */
 function orderScreenKey(): string {
@@ -76,12 +76,12 @@ export function getEditorView(): string {
 
 export function chooseEditorView(viewId: string): void {
   editorPlace = { branch: getBranchSafe(), viewId };
-  writeText(branchKey(VIEW_KEYS.menuEditor), viewId);
+  writeText(sharedKey(VIEW_KEYS.menuEditor), viewId);
 }
 
 /** For the order screen of this device. Says whether the device could store it. */
 export function chooseView(viewId: string): boolean {
-  const isStored = writeText(branchKey(orderScreenKey()), viewId) === "stored";
+  const isStored = writeText(sharedKey(orderScreenKey()), viewId) === "stored";
   if (isStored) arrangedView = "";
   return isStored;
 }
@@ -106,7 +106,7 @@ soldHere.views = () => {
 
 /** For a view that was set for the device from elsewhere. */
 export function forgetChosenView(): void {
-  remove(branchKey(orderScreenKey()));
+  remove(sharedKey(orderScreenKey()));
 }
 
 /**

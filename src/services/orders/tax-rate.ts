@@ -2,8 +2,8 @@ import { parseMoney } from "../../base/money";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
 import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
-import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
+import { sharedKey } from "../identity/shared-key";
 import { readTaxRate } from "./rules/totals";
 
 /** The branch's tax rate in percent, for orders that have none of their own. */
@@ -18,7 +18,7 @@ let current: number | undefined;
 let isMissing = false;
 
 export function getTaxRate(): number {
-  return current ?? readTaxRate(readText(branchKey(STORED)));
+  return current ?? readTaxRate(readText(sharedKey(STORED)));
 }
 
 /** The branch has told that nobody has ever set one. The usual rate holds until somebody does. */
@@ -40,7 +40,7 @@ export async function saveTaxRate(rate: number): Promise<void> {
 }
 
 function take(rate: number, isUnset = false): void {
-  writeText(branchKey(STORED), String(rate));
+  writeText(sharedKey(STORED), String(rate));
   if (rate === current && isUnset === isMissing) return;
   current = rate;
   isMissing = isUnset;

@@ -1,6 +1,6 @@
 import { readJson, writeJson } from "../../base/store";
 import { changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
-import { branchKey } from "../identity/branch-key";
+import { sharedKey } from "../identity/shared-key";
 import {
   normalizeServiceFeeConfigShape,
   normalizeServiceFeesListShape,
@@ -13,7 +13,7 @@ const FEES = "ps:serviceFeesConfig";
 const FIRST_FEE = "ps:serviceFeeConfig";
 
 export function getServiceFees(): ServiceFee[] {
-  const stored = (key: string) => readJson<unknown>(branchKey(key), (value) => value);
+  const stored = (key: string) => readJson<unknown>(sharedKey(key), (value) => value);
   return normalizeServiceFeesListShape(stored(FEES) ?? stored(FIRST_FEE));
 }
 
@@ -33,8 +33,8 @@ export function followServiceFees(branch: string, changed: (isFirstNews: boolean
 
 function keepServiceFees(fees: ServiceFee[]): void {
   const { id, ...first } = fees[0]!;
-  writeJson(branchKey(FEES), { fees });
-  writeJson(branchKey(FIRST_FEE), first);
+  writeJson(sharedKey(FEES), { fees });
+  writeJson(sharedKey(FIRST_FEE), first);
 }
 
 /**

@@ -1,14 +1,14 @@
 import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
-import { branchKey } from "../identity/branch-key";
+import { sharedKey } from "../identity/shared-key";
 
 /** A printer setting as this device keeps it for its branch. Whatever it holds is read by the rules of the setting. */
 export function loadSetting(key: string): unknown {
-  return readJson(branchKey(key), (value) => value);
+  return readJson(sharedKey(key), (value) => value);
 }
 
 /** False when the device refused it: then nothing has changed. */
 export function storeSetting(key: string, value: unknown, name: string): boolean {
-  const stored = writeJson(branchKey(key), value);
+  const stored = writeJson(sharedKey(key), value);
   if (stored !== "stored") console.error(`[PRINTER] Failed to save ${name}:`, stored);
   return stored === "stored";
 }
@@ -22,11 +22,11 @@ export function onPrinterSettings(listener: () => void): () => void {
 type AddressKey = "printerProxyUrl" | "printerWsUrl";
 
 export function loadAddress(key: AddressKey): string {
-  return (readText(branchKey(key)) ?? "").trim();
+  return (readText(sharedKey(key)) ?? "").trim();
 }
 
 export function saveAddress(key: AddressKey, address: string): boolean {
-  if (address !== "") return writeText(branchKey(key), address) === "stored";
-  remove(branchKey(key));
+  if (address !== "") return writeText(sharedKey(key), address) === "stored";
+  remove(sharedKey(key));
   return true;
 }

@@ -36,7 +36,7 @@ beforeEach(() => {
   });
 });
 
-const keep = (key: string, value: unknown) => stored.set(`zel:printer:${key}:v1`, JSON.stringify(value));
+const keep = (key: string, value: unknown) => stored.set(`zel:printer:${key}:v1:MAIN`, JSON.stringify(value));
 
 test("the single printer of an older device becomes the panel's", () => {
   savePrinterConfig({ ...DEFAULT_PRINTER_CONFIG, enabled: true, ipAddress: "10.0.0.9", fontSize: "normal" });
