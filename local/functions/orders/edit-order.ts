@@ -257,19 +257,24 @@ function refuseMoreThanAll(
   if (why) throw new Refusal("invalid-argument", why);
 }
 
-const GUEST = ["customerName", "customerPhone", "customerPhoneNormalized", "deliveryAddress"] as const;
+type GuestField = Exclude<keyof OrderDetails, "taxExempt" | "discountType" | "discountValue">;
 
-function readGuest(data: { [field: string]: unknown } | object): OrderDetails {
+/** What can be put right on a paid order, too. */
+const GUEST: { [Field in GuestField]-?: (sent: unknown) => OrderDetails[Field] | undefined } = {
+  customerName: textOf,
+  customerPhone: textOf,
+  customerPhoneNormalized: textOf,
+  deliveryAddress: textOf,
+  orderType: (type) => (textOf(type) || undefined) as OrderType | undefined,
+  scheduledFor: (time) => readTime(time) ?? null,
+  kitchenLeadTimeMin: readNumber,
+};
+
+function readGuest(data: object): OrderDetails {
   const given = recordOf(data);
-  const texts = GUEST.filter((field) => given[field] !== undefined).map((field) => [
+  const said = Object.entries(GUEST).map(([field, read]) => [
     field,
-    textOf(given[field]),
+    given[field] === undefined ? undefined : read(given[field]),
   ]);
-  const lead = readNumber(given.kitchenLeadTimeMin);
-  return {
-    ...Object.fromEntries(texts),
-    ...(textOf(given.orderType) && { orderType: textOf(given.orderType) as OrderType }),
-    ...(given.scheduledFor !== undefined && { scheduledFor: readTime(given.scheduledFor) ?? null }),
-    ...(lead !== undefined && { kitchenLeadTimeMin: lead }),
-  } as OrderDetails;
+  return Object.fromEntries(said.filter(([, value]) => value !== undefined));
 }

@@ -4,7 +4,7 @@ import type { OrderDetails } from "../../../services/orders/rules/edits/details"
 import { change, getState } from "../state";
 
 /** All that is said here of the order besides its lines. */
-export function detailsNow(): OrderDetails {
+export function detailsNow(): Required<OrderDetails> {
   const { guest, readyAt, discount, isTaxExempt } = getState();
   return {
     ...customerFields(guest),
@@ -30,6 +30,6 @@ export function findMissingGuestInfo(): string | undefined {
 }
 
 /** The order is on screen as it was opened: what differs from now on was changed here. */
-export function noteStart(startDetails = detailsNow()): void {
+export function noteStart(startDetails: OrderDetails = detailsNow()): void {
   change({ session: { ...getState().session, startDetails } });
 }

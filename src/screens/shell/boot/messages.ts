@@ -4,9 +4,10 @@ import { firstText, isRecord, readFlag, textOf, wordOf } from "../../../base/tex
 import { onMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { emitEventStoreDebug } from "../../../services/ledger/health";
+import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
-import type { OrderDoc, OrderItem, OrderType } from "../../../services/orders/rules/order-document";
+import type { OrderDoc, OrderItem } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { readReadyTime } from "../../../services/orders/rules/ready-time";
 import type { OrderReference, TodayOrdersStore } from "../../../services/orders/today";
@@ -94,31 +95,32 @@ function referenceOf(message: OrderReference & { cloudOrderId?: string }): Order
 
 /** What the message does not say stays as it was. */
 function editPatch(message: FrameMessages["zuriz-ivere-v2:order-edit-optimistic"]): Partial<OrderDoc> {
-  const { items, orderType, discountType, taxExempt, scheduledFor } = message;
-  const patch: Record<string, unknown> = amountsOf(message, [
-    "subtotal",
-    "tax",
-    "total",
-    "kitchenLeadTimeMin",
-  ]);
+  const { items, discountType } = message;
+  const patch: Record<string, unknown> = amountsOf(message, ["subtotal", "tax", "total"]);
   if (Array.isArray(items)) patch.items = items;
   if (discountType !== undefined) Object.assign(patch, termsOf(readDiscount(message)));
-  if (taxExempt !== undefined) patch.taxExempt = taxExempt === true;
-  if (scheduledFor !== undefined) patch.scheduledFor = readReadyTime(scheduledFor) ?? 0;
-  if (orderType !== undefined) patch.orderType = (textOf(orderType) || "walkin") as OrderType;
-  for (const field of GUEST_FIELDS) {
-    if (message[field] !== undefined) patch[field] = textOf(message[field]);
+  for (const field of Object.keys(SAID) as (keyof typeof SAID)[]) {
+    const said = message[field] === undefined ? undefined : SAID[field](message[field]);
+    if (said !== undefined) patch[field] = said;
   }
   return { ...patch, updatedAt: currentTime() };
 }
 
-const GUEST_FIELDS = [
-  "customerName",
-  "customerPhone",
-  "customerPhoneNormalized",
-  "deliveryAddress",
-  "notes",
-] as const;
+/** How an order keeps what is said of it. A discount's two fields are read together. */
+const SAID: Record<
+  Exclude<keyof OrderDetails, "discountType" | "discountValue"> | "notes",
+  (told: unknown) => unknown
+> = {
+  orderType: (type) => textOf(type) || "walkin",
+  customerName: textOf,
+  customerPhone: textOf,
+  customerPhoneNormalized: textOf,
+  deliveryAddress: textOf,
+  notes: textOf,
+  scheduledFor: (time) => readReadyTime(time) ?? 0,
+  kitchenLeadTimeMin: readNumber,
+  taxExempt: (isExempt) => isExempt === true,
+};
 
 /** A discount that is taken away is one of 0. */
 function termsOf({ discountType, ...terms }: ReturnType<typeof readDiscount>): Partial<OrderDoc> {

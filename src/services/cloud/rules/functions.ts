@@ -1,4 +1,5 @@
 import type { SyncOrderOpsRequest, SyncOrderOpsResponse } from "../../ledger/rules/sync";
+import type { OrderDetails } from "../../orders/rules/edits/details";
 import type {
   CalculateTotalRequest,
   ClientOrderId,
@@ -8,7 +9,6 @@ import type {
   OrderItem,
   OrderMetadata,
   OrderTotals,
-  OrderType,
   PlaceOrderRequest,
   PlaceOrderResponse,
   SentMode,
@@ -212,7 +212,7 @@ interface UnsentOrder {
 }
 
 /** All lines of the order as they are now, voided ones included, and what else was changed. */
-export interface OrderEdit {
+export interface OrderEdit extends OrderDetails {
   orderId: CloudOrderId | ClientOrderId;
   orderNumber?: string;
   items: OrderItem[];
@@ -222,17 +222,6 @@ export interface OrderEdit {
   disableKitchenConsistency?: true;
   /** Money was taken on the order, so lines may only be added. */
   paidOrderEditMode?: "add_only";
-  orderType?: OrderType;
-  customerName?: string;
-  customerPhone?: string;
-  customerPhoneNormalized?: string;
-  deliveryAddress?: string;
-  scheduledFor?: number | null;
-  kitchenLeadTimeMin?: number | null;
-  taxExempt?: boolean;
-  /** Missing altogether, the stored discount stays. */
-  discountType?: DiscountType | null;
-  discountValue?: number;
   /** Names the edit, which is carried out once: a repeat that comes late would undo what followed. */
   idempotencyKey?: string;
   /** Discounts that were sent by themselves, and are not given any more when they come late. */

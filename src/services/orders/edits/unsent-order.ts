@@ -1,6 +1,7 @@
 import { readNumber } from "../../../base/money";
 import type { EditWork } from "../../outbox/rules/work";
 import { NOT_SAVED, patchTask, QUEUES, readTask } from "../../outbox/tasks";
+import { detailsOf } from "../rules/edits/details";
 import { editOnTop } from "../rules/edits/saved-edit";
 import { readLines } from "../rules/items/line";
 import { calculateCartTotalsFromCart } from "../rules/totals";
@@ -19,16 +20,19 @@ export function changeUnsentOrder(key: string, edit: EditWork): string[] | undef
   const lines = readLines(items);
   const cartItems = items.filter((_, at) => !lines[at]!.voided);
   if (cartItems.length === 0) return undefined;
-  const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin } = edit;
-  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = edit;
+  const { discountType, discountValue, ...said } = detailsOf(edit);
+  const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin, ...guest } = said;
+  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType, ...more } = guest;
   const orderDiscount =
-    edit.discountType === undefined
+    discountType === undefined
       ? payload.orderDiscount
-      : edit.discountType && { type: edit.discountType, value: readNumber(edit.discountValue) ?? 0 };
+      : discountType && { type: discountType, value: readNumber(discountValue) ?? 0 };
   const terms = { discount: orderDiscount || undefined, taxExempt, taxRate: payload.taxRate ?? getTaxRate() };
   const { subtotal, tax, total } = calculateCartTotalsFromCart(readLines(cartItems), terms);
   const before = payload.customerInfo;
   const stored = patchTask(QUEUES.checkout, key, {
+    // a new order has the rest under the same names
+    ...more,
     cartItems,
     localTotals: { subtotal, tax, total },
     taxExempt,

@@ -1,42 +1,48 @@
 import { readTime } from "../../../../base/time";
-import type { OrderEdit } from "../../../cloud/rules/functions";
-import type { OrderDoc } from "../order-document";
+import type { DiscountType, OrderDoc, OrderType } from "../order-document";
 
-/** What is said of an order besides its lines. */
-export type OrderDetails = Pick<
-  OrderEdit,
-  | "orderType"
-  | "customerName"
-  | "customerPhone"
-  | "customerPhoneNormalized"
-  | "deliveryAddress"
-  | "scheduledFor"
-  | "kitchenLeadTimeMin"
-  | "taxExempt"
-  | "discountType"
-  | "discountValue"
->;
+/** What an edit can say of an order besides its lines. A field that it leaves out stays as the order has it. */
+export interface OrderDetails {
+  orderType?: OrderType;
+  customerName?: string;
+  customerPhone?: string;
+  customerPhoneNormalized?: string;
+  deliveryAddress?: string;
+  scheduledFor?: number | null;
+  kitchenLeadTimeMin?: number | null;
+  taxExempt?: boolean;
+  discountType?: DiscountType | null;
+  discountValue?: number;
+}
 
-/** Each is one thing to say, as people call it: a discount is nothing without its kind. */
-const SAYINGS: Readonly<Record<string, readonly (keyof OrderDetails)[]>> = {
-  "order type": ["orderType"],
-  name: ["customerName"],
-  phone: ["customerPhone", "customerPhoneNormalized"],
-  address: ["deliveryAddress"],
-  "ready time": ["scheduledFor", "kitchenLeadTimeMin"],
-  exemption: ["taxExempt"],
-  discount: ["discountType", "discountValue"],
+/** As people call it. Fields of one name are one thing to say: a discount is nothing without its kind. */
+const SAYINGS: Record<keyof OrderDetails, string> = {
+  orderType: "order type",
+  customerName: "name",
+  customerPhone: "phone",
+  customerPhoneNormalized: "phone",
+  deliveryAddress: "address",
+  scheduledFor: "ready time",
+  kitchenLeadTimeMin: "ready time",
+  taxExempt: "exemption",
+  discountType: "discount",
+  discountValue: "discount",
 };
+const FIELDS = Object.keys(SAYINGS) as (keyof OrderDetails)[];
 
-/** Every field of an edit that says something besides its lines. */
-export const DETAIL_FIELDS: readonly string[] = Object.values(SAYINGS).flat();
+/** An edit without its lines, and without what only its way to the cloud needs. */
+export function detailsOf(edit: OrderDetails): OrderDetails {
+  return Object.fromEntries(Object.entries(edit).filter(([field]) => Object.hasOwn(SAYINGS, field)));
+}
 
 /** What an edit has changed since its start. All else may have been changed at another till, and stays as it is there. */
 export function changedDetails(start: OrderDetails, now: OrderDetails): OrderDetails {
-  const changed = Object.values(SAYINGS)
-    .filter((fields) => fields.some((field) => start[field] !== now[field]))
-    .flat();
-  return Object.fromEntries(changed.map((field) => [field, now[field]]));
+  const changed = new Set(
+    FIELDS.filter((field) => start[field] !== now[field]).map((field) => SAYINGS[field]),
+  );
+  return Object.fromEntries(
+    FIELDS.filter((field) => changed.has(SAYINGS[field])).map((field) => [field, now[field]]),
+  );
 }
 
 /** What the edit says and the order does not, by name. */
@@ -45,5 +51,5 @@ export function unsavedDetails(edit: OrderDetails, order: Partial<OrderDoc>): st
     field === "scheduledFor" ? (readTime(value) ?? 0) : String(value || "").trim();
   const isUnsaved = (field: keyof OrderDetails) =>
     edit[field] !== undefined && plain(field, edit[field]) !== plain(field, order[field]);
-  return Object.keys(SAYINGS).filter((name) => SAYINGS[name]!.some(isUnsaved));
+  return [...new Set(FIELDS.filter(isUnsaved).map((field) => SAYINGS[field]))];
 }

@@ -2,7 +2,7 @@ import { centsOf } from "../../../../base/money";
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work";
-import { DETAIL_FIELDS } from "../edits/details";
+import { detailsOf } from "../edits/details";
 import type { LineEdit } from "../edits/saved-edit";
 import { readLines } from "../items/line";
 import { passingFields } from "../metadata";
@@ -61,10 +61,9 @@ export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
   // no edit leaves an order without any line
   if (!task || (task.payload as EditWork).items.length === 0) return undefined;
-  const said = Object.entries(task.payload).filter(([field]) => DETAIL_FIELDS.includes(field));
   const { idempotencyKey, items, startItems, earlier } = task.payload as EditWork;
   return {
-    patch: Object.fromEntries(said),
+    patch: detailsOf(task.payload as EditWork) as Partial<OrderDoc>,
     at: readTime(task.createdAt) ?? 0,
     lineEdits: [{ idempotencyKey, items, startItems, earlier }],
     isRefused: task.isRefused === true,
