@@ -23,7 +23,7 @@ const AMOUNTS: Record<FeeType, (value: number, base: FeeBase) => number> = {
 
 export function readFeeType(stored: unknown, missing: FeeType): FeeType {
   const word = wordOf(stored);
-  return (Object.keys(AMOUNTS) as FeeType[]).find((type) => type === word) ?? missing;
+  return (Object.keys(AMOUNTS) as FeeType[]).find((type) => wordOf(type) === word) ?? missing;
 }
 
 export function feeAmount({ type, value }: Pick<AppliedServiceFee, "type" | "value">, base: FeeBase): number {
