@@ -112,10 +112,11 @@ test("what is no card is left out, and of two with one id the first stays", () =
   const [tea, soup] = [{ id: "tea" }, { id: "cat_soup" }];
   const cards = [null, tea, { title: "Nobody" }, { ...tea, price: 2 }];
   const kioskMenuData = { categories: null, cards: [soup, null, soup] };
-  const menu = joinMenu({ menustate: { kioskMenuData, kioskSubmenus: { bar: { cards } } } });
-  expect([menu.kioskMenuData, menu.kioskSubmenus.bar]).toEqual([
+  const pages = { bar: { cards } };
+  const menu = joinMenu({ menustate: { kioskMenuData, kioskSubmenus: pages, submenus2: pages } });
+  expect([menu.kioskMenuData, menu.kioskSubmenus.bar, menu.submenus2?.bar]).toEqual([
     { categories: [soup], cards: [] },
-    { cards: [tea] },
+    ...[{ cards: [tea] }, { cards: [tea] }],
   ]);
 });
 

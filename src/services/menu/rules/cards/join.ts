@@ -30,13 +30,14 @@ export function isOwnDocument(name: string): boolean {
 /** A submenu's own document holds over the copy in the menu document, which nobody keeps current. */
 export function joinMenu(documents: Documents): Menu {
   const stored: MenuState = documents.menustate ?? documents.older ?? {};
-  const { menuData, submenus, ...others } = stored;
+  const { menuData, submenus, submenus2, ...others } = stored;
   const inside = Object.entries(recordOf(stored.kioskSubmenus ?? submenus));
   const own = Object.entries(documents)
     .filter(([name]) => isOwnDocument(name))
     .map(([name, fields]): [string, unknown] => [name.slice(OWN_DOCUMENT.length), fields]);
   return {
     ...others,
+    ...(submenus2 && { submenus2: soundPages(submenus2) }),
     kioskMenuData: withAllCategories(stored.kioskMenuData ?? menuData ?? {}),
     // a mark that says that a document was deleted hides no submenu that is there
     kioskSubmenus: Object.fromEntries(
@@ -62,6 +63,13 @@ function soundSubmenu(fields: Fields): MenuSubmenu {
   const submenu = fields as unknown as MenuSubmenu;
   const cards = soundList<MenuCard>(submenu.cards);
   return submenu.cards === undefined || submenu.cards === cards ? submenu : { ...submenu, cards };
+}
+
+/** Those of older menus, which some programs still keep. The oldest have a bare list for each. */
+function soundPages(stored: Record<string, MenuSubmenu>): Record<string, MenuSubmenu> {
+  return Object.fromEntries(
+    Object.entries(stored).map(([id, page]) => [id, isRecord(page) ? soundSubmenu(page) : page]),
+  );
 }
 
 /** Neither a mark in the place of a deleted submenu nor a stub in that of one that has moved out. */
