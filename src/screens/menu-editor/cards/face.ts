@@ -1,5 +1,5 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
-import { categoryNameOf, doesOf } from "../../../services/menu/rules/cards/behavior";
+import { categoryNameOf, type Does, doesOf } from "../../../services/menu/rules/cards/behavior";
 import { BLACK, WHITE } from "../../../services/menu/rules/cards/colours";
 import type { MenuCard, MenuCategory, MenuData, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
@@ -81,7 +81,13 @@ interface Shown {
   isAdminMode: boolean;
 }
 
-const LOOKS: Partial<Record<ReturnType<typeof doesOf>, PhotoFace["look"]>> = {
+const LOOKS: Record<Does, PhotoFace["look"]> = {
+  sells: "dish",
+  "sells without a page": "dish",
+  opens: "dish",
+  "opens or picks": "dish",
+  "opens or sells": "dish",
+  leads: "dish",
   step: "step",
   nothing: "note",
   choice: "choice",
@@ -94,7 +100,7 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
   // who arranges the menu sees it as it begins
   const flow = isAdminMode ? { ...shown.flow, picks: [] } : shown.flow;
   const { id, position = NOWHERE } = card;
-  const look = LOOKS[doesOf(card, "photo")] ?? "dish";
+  const look = LOOKS[doesOf(card, "photo")];
   const title = firstText(card.title, card.name, card.label);
   const face: PhotoFace = {
     id,

@@ -4,6 +4,7 @@ import { textOf } from "../../../../base/text";
 import { type CardPatch, patchedForm } from "../../../../services/menu/rules/cards/save-card";
 import {
   type CardForm,
+  type ChosenBehavior,
   cardFormOf,
   isExtraForm,
   opensSubmenu,
@@ -24,7 +25,7 @@ export function startQuickEdit(): void {
   );
 }
 
-const BEHAVIORS: Record<string, string> = {
+const BEHAVIORS: Record<ChosenBehavior | "", string> = {
   "": "(default)",
   ADD_TO_CART: "Add to Cart",
   OPEN_SUBMENU: "Open Submenu",

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, recordOf } from "../../../../base/text";
-import { doesOf, pageOf as pageOfCard } from "../../../menu/rules/cards/behavior";
+import { type Does, doesOf, pageOf as pageOfCard } from "../../../menu/rules/cards/behavior";
 import type { Menu } from "../../../menu/rules/cards/join";
 import type {
   MenuCard,
@@ -53,11 +53,24 @@ export const doesOnline = (card: Card) => doesOf(card, "online");
 /** The page that a card opens; empty for none. */
 export const pageOf = (card: Card) => pageOfCard(card, "online");
 
+const DISHES: Record<Does, boolean | "without a page"> = {
+  sells: true,
+  opens: true,
+  "opens or sells": true,
+  "sells without a page": "without a page",
+  "opens or picks": false,
+  leads: false,
+  step: false,
+  choice: false,
+  extra: false,
+  measures: false,
+  nothing: false,
+};
+
 /** Among the cards of a category. */
 export function isDish(card: Card): boolean {
-  const does = doesOnline(card);
-  if (does === "sells without a page") return pageOf(card) === "";
-  return does === "sells" || does === "opens" || does === "opens or sells";
+  const isSold = DISHES[doesOnline(card)];
+  return isSold === "without a page" ? pageOf(card) === "" : isSold;
 }
 
 /** Among the cards of a dish: one that is an option by itself. */

@@ -4,7 +4,7 @@ import { priceOf } from "../prices";
 
 /** What a card does, for every screen that sells it. */
 
-type Does =
+export type Does =
   /** It finishes the dish. A page that it still names plays no part. */
   | "sells"
   /** It is picked and opens its page. Without one nothing happens; online there is always something to order. */

@@ -14,7 +14,7 @@ import type {
 import { normalizeEntityPlacement } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
-import { categoryNameOf, doesOf, nameOf, pageOf } from "./behavior";
+import { categoryNameOf, type Does, doesOf, nameOf, pageOf } from "./behavior";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -102,14 +102,13 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       return id;
     }
     const target = targetOf(card);
-    const isSold = does === "sells" || isFinish(card);
     const item: QuickItem = {
       id: card.id,
       title: nameOf(card),
       // one that nobody can read stays as it is: the rules sell no such dish
       price: priceOf(card) ?? (storedPriceOf(card) as number),
       level,
-      behavior: ADD_ONS[does] ?? (isSold ? "ADD_TO_CART_DIRECT" : "OPEN_LEVEL"),
+      behavior: isFinish(card) ? "ADD_TO_CART_DIRECT" : TAPS[does],
       ...pick(card, KEPT),
       ...(needs && { ofCards: { needs } }),
     };
@@ -234,9 +233,18 @@ function inOrder(cards: readonly MenuCard[]): MenuCard[] {
   return cards.filter(({ id }) => textOf(id) !== "").sort((one, other) => cellOf(one) - cellOf(other));
 }
 
-const ADD_ONS: Partial<Record<ReturnType<typeof doesOf>, QuickBehavior>> = {
+/** Below a dish, where a choice has its own records. */
+const TAPS: Record<Exclude<Does, "choice">, QuickBehavior> = {
+  sells: "ADD_TO_CART_DIRECT",
   extra: "OPTIONAL",
   measures: "OPTIONAL_WITH_LEVEL",
+  opens: "OPEN_LEVEL",
+  "opens or picks": "OPEN_LEVEL",
+  "opens or sells": "OPEN_LEVEL",
+  "sells without a page": "OPEN_LEVEL",
+  leads: "OPEN_LEVEL",
+  step: "OPEN_LEVEL",
+  nothing: "OPEN_LEVEL",
 };
 
 const targetOf = (card: MenuCard) => pageOf(card, "till");

@@ -73,6 +73,9 @@ export const withSubmenuName = (form: CardForm): CardForm => ({
   newSubmenu: form.newSubmenu.trim() || form.title.trim(),
 });
 
+/** What somebody can make a card do. The others come with menus of other programs. */
+export type ChosenBehavior = Exclude<CardBehavior, "" | "CATEGORY" | "ADD_TO_CART_DIRECT" | "TOGGLE">;
+
 export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): CardForm {
   const card = entry as MenuCard;
   const isCategory = kind === "category";

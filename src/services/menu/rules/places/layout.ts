@@ -1,4 +1,4 @@
-import { textOf } from "../../../../base/text";
+import { doesOf } from "../cards/behavior";
 import type { CardPosition, MenuCard, MenuCategory } from "../menu-types";
 import { doOverlap, placeCard, STEP, sizeOfPosition, snapPosition } from "./card-places";
 import { positionOf } from "./placement";
@@ -17,8 +17,8 @@ const STEP_CARD = { width: 16, height: 10 };
 const STACK = { least: 10, most: 40 };
 
 const kindOf = (card: Card): Kind => {
-  const behavior = textOf(card.behavior).toUpperCase();
-  return behavior === "NOTE" ? "note" : behavior === "NEXT" ? "step" : "card";
+  const does = doesOf(card as MenuCard, "photo");
+  return does === "nothing" ? "note" : does === "step" ? "step" : "card";
 };
 
 /** Below that stands the way back from a submenu. */

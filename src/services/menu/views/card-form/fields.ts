@@ -10,6 +10,7 @@ import {
   type CardErrors,
   type CardForm,
   type CardKind,
+  type ChosenBehavior,
   isExtraForm,
   NEW_SUBMENU,
   opensSubmenu,
@@ -35,15 +36,16 @@ interface CardFields {
   kitchen?: KitchenTools | undefined;
 }
 
-export const BEHAVIORS: readonly { value: CardBehavior; label: string }[] = [
-  { value: "ADD_TO_CART", label: "Add to Cart" },
-  { value: "OPEN_SUBMENU", label: "Open Submenu" },
-  { value: "NEXT", label: "Next (Open Submenu / Add to Cart)" },
-  { value: "CHOICE", label: "Choice (Requirement)" },
-  { value: "OPTIONAL", label: "Optional (Toggle Add-on)" },
-  { value: "OPTIONAL_WITH_LEVEL", label: "Optional with Level" },
-  { value: "NOTE", label: "Note (Text Only)" },
-];
+const BEHAVIORS: Record<ChosenBehavior, string> = {
+  ADD_TO_CART: "Add to Cart",
+  OPEN_SUBMENU: "Open Submenu",
+  NEXT: "Next (Open Submenu / Add to Cart)",
+  CHOICE: "Choice (Requirement)",
+  OPTIONAL: "Optional (Toggle Add-on)",
+  OPTIONAL_WITH_LEVEL: "Optional with Level",
+  NOTE: "Note (Text Only)",
+};
+const BEHAVIOR_OPTIONS = Object.entries(BEHAVIORS).map(([value, label]) => ({ value, label }));
 
 type TextName = {
   [Name in keyof CardForm]: CardForm[Name] extends string ? Name : never;
@@ -109,7 +111,7 @@ function behaviorFields(fields: CardFields) {
     name: "addBehavior",
     label: "Behavior:",
     value: behavior,
-    options: BEHAVIORS,
+    options: BEHAVIOR_OPTIONS,
     onInput(value) {
       const isNewChoice = value === "CHOICE" && form.rows.length === 0;
       set({ behavior: value as CardBehavior, ...(isNewChoice && { rows: [newRow()] }) });
