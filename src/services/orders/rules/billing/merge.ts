@@ -3,6 +3,7 @@ import { textOf } from "../../../../base/text";
 import { addUnits, isSameDish, newLineId, type OrderLine } from "../items/line";
 import { noteLines } from "../items/notes";
 import { toOrderItem } from "../items/written-line";
+import type { PassingFields } from "../metadata";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
 import type { OrderDoc, RenamedLine } from "../order-document";
@@ -29,18 +30,17 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   const serviceFees = sources.flatMap(extractOrderServiceFeesArray);
   const money = moneyFields({ subtotal, tax, total, discount, serviceFees });
   const numbers = sources.map(({ orderNumber }) => textOf(orderNumber));
-  const notes = noteLines(...sources.map((order) => order.notes));
   const { lines, renamedLines } = joinLines(sources);
   return newBill(oldest!, {
     ...money,
     ...guestOf(sources),
+    ...saidOf(oldest!, sources),
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
     discountValue: money.discountAmount,
     items: lines.map(toOrderItem),
     ...(renamedLines.length > 0 && { renamedLines }),
     addons: sources.flatMap(({ addons = [] }) => addons),
-    ...(notes.length > 0 && { notes: notes.join("\n") }),
     mergedFrom: sources.map(({ id }) => id),
     mergedFromOrderNumbers: numbers,
     orderNumber: numbers.join("+"),
@@ -48,6 +48,14 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
       .map(({ displayNumber, orderNumber }) => displayNumber ?? textOf(orderNumber))
       .join("+"),
   });
+}
+
+/** What else was said of the oldest holds for all. Their notes stand below each other. */
+function saidOf(oldest: OrderDoc, sources: readonly OrderDoc[]): OrderDoc {
+  const { source, viewId, pickupTime, scheduledFor, kitchenLeadTimeMin, createdAtClient } = oldest;
+  const notes = noteLines(...sources.map((order) => order.notes)).join("\n") || undefined;
+  const said = { source, viewId, pickupTime, scheduledFor, kitchenLeadTimeMin, createdAtClient, notes };
+  return said satisfies Record<keyof PassingFields, unknown>;
 }
 
 /** Each is found by the own name. There is room for one phone and one address: those of the first who has left any. */
