@@ -98,7 +98,12 @@ export function findMark(marks: StockMarks, thing: StockedThing, now: number): S
 function prepNamesOf(prep: string | undefined): string[] {
   const text = textOf(prep);
   if (text === "") return [];
-  return [text, ...text.split(",")].map((name) => withoutQuantity(name).toLowerCase());
+  return [text, ...partsOfPrep(text)].map((name) => withoutQuantity(name).toLowerCase());
+}
+
+/** "6 wings, 1 fries" are two, "0,5 sauce" is one. */
+export function partsOfPrep(prep: string): string[] {
+  return prep.split(/(?<!\d),|,(?!\d)/).map((part) => part.trim());
 }
 
 /** "6 wings" is out when there are no wings. */

@@ -2,7 +2,7 @@ import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/
 import { behaviorOf, nameOf } from "../cards/behavior";
 import type { MenuCard, MenuState } from "../menu-types";
 import { priceOf } from "../prices";
-import { type StockMarks, withoutQuantity } from "./out-of-stock";
+import { partsOfPrep, type StockMarks, withoutQuantity } from "./out-of-stock";
 import { keyOf, markOf, type StockedRow, TWIN } from "./stock-changes";
 
 /** A document of any of the branch's menus. */
@@ -43,8 +43,8 @@ export function listStock(documents: readonly MenuDocument[], marks: StockMarks)
     if (kind === "submenu") addDishes(fields.cards, firstText(fields.title, fields.name), add);
     if (kind === "quickItem") addQuickItem(fields, categories, add);
     eachPrep(fields, (prep) => {
-      const name = withoutQuantity(prep);
-      add({ kind: "prep", id: name, label: name, parent: "" });
+      for (const name of partsOfPrep(prep).map(withoutQuantity))
+        add({ kind: "prep", id: name, label: name, parent: "" });
     });
   }
   // a mark that nothing stands for any more has to be taken away somewhere
@@ -146,6 +146,13 @@ export function renamePrepIn<Tree>(tree: Tree, key: string, to: string): { tree:
   const name = withoutQuantity(to);
   // the kitchen would no longer know what to prepare, and nobody could find the dishes again
   if (name === "") throw new Error("Prep name cannot be empty.");
+  const isMeant = (prep: string) => keyOf("prep", prep) === key;
+  const rename = (prep: string) => {
+    if (!isMeant(prep)) return prep;
+    // a name can stand there with more blanks than it has here
+    const [quantity] = prep.split(/\s/);
+    return withoutQuantity(prep) === prep ? name : `${quantity} ${name}`;
+  };
   let count = 0;
   const copy = (part: unknown): unknown => {
     if (Array.isArray(part)) return part.map(copy);
@@ -153,11 +160,9 @@ export function renamePrepIn<Tree>(tree: Tree, key: string, to: string): { tree:
     if (!isRecord(part) || Object.getPrototypeOf(part) !== Object.prototype) return part;
     const changed = Object.fromEntries(Object.entries(part).map(([field, value]) => [field, copy(value)]));
     const prep = textOf(part.prep);
-    const base = withoutQuantity(prep);
-    // a name can stand there with more blanks than it has here
-    const [quantity] = prep.split(/\s/);
-    const next = base === prep ? name : `${quantity} ${name}`;
-    if (prep !== "" && keyOf("prep", base) === key && next !== prep) {
+    const parts = partsOfPrep(prep);
+    const next = parts.some(isMeant) ? parts.map(rename).join(", ") : rename(prep);
+    if (prep !== "" && next !== prep) {
       changed.prep = next;
       count++;
     }

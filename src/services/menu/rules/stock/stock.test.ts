@@ -127,7 +127,9 @@ test("every dish stands in the list once, whichever menus have it, and so does a
   expect(named(category, "Soups")).toHaveLength(1);
   expect(named(prep, "Grill")).toHaveLength(1);
   expect(markOf(marks, named(item, "Soup")[0] as never)?.label).toBe("Soup");
-  // a dish of several parts is out as soon as one of them is
+  // a dish of several parts is out as soon as one of them is, so each can be marked
+  const meal = { path: "meal", kind: "quickItem", id: "meal", fields: { prep: "0,5 Dip,1 fries" } } as const;
+  expect(listStock([meal], NO_MARKS).prep.map(({ label }) => label)).toEqual(["Dip", "fries"]);
   expect(
     findMark(marks, { kind: "item", id: "m", title: "Meal", prep: "6 wings, 1 fries" }, NOW),
   ).toBeDefined();
@@ -137,11 +139,13 @@ test("every dish stands in the list once, whichever menus have it, and so does a
 test("a preparation is renamed wherever it stands, with its quantity", () => {
   const menu = {
     cards: [{ prep: "2 Fries", options: [{ prep: " fries " }] }, { prep: "Fries and dip" }],
+    meal: { prep: "6 wings,1 fries" },
     at: new Date(),
   };
   expect(renamePrepIn({ prep: "2  Large   Fries" }, "large fries", "Chips").tree.prep).toBe("2 Chips");
   const { tree, count } = renamePrepIn(menu, "fries", "3 Chips");
-  expect([tree.cards[0], count]).toEqual([{ prep: "2 Chips", options: [{ prep: "Chips" }] }, 2]);
+  expect([tree.cards[0], count]).toEqual([{ prep: "2 Chips", options: [{ prep: "Chips" }] }, 3]);
+  expect(tree.meal.prep).toBe("6 wings, 1 Chips");
   expect([tree.cards[1], tree.at]).toEqual([menu.cards[1], menu.at]);
   expect(() => renamePrepIn(menu, "fries", " ")).toThrow("Prep name cannot be empty.");
 });
