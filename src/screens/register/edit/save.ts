@@ -141,7 +141,7 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   isSaving = true;
   redraw();
   try {
-    const isWhole = await save(order, getStartItems(), cart);
+    const { isWhole, isInCloud } = await save(order, getStartItems(), cart);
     closeEditOrderModal();
     const saved = findOrder({ orderId: order.id }) ?? order;
     selectTicket(saved);
@@ -153,7 +153,9 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
       showRegisterNotice(`Additions saved. Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
     } else {
       // whether the order takes all of it, only the cloud knows, and it is said then
-      showRegisterNotice(isLocked ? "Additions saved." : "Saved.", { type: "success", ttlMs: 4_200 });
+      const text = isLocked ? "Additions saved." : "Saved.";
+      if (isInCloud) showRegisterNotice(text, { type: "success", ttlMs: 4_200 });
+      else showRegisterNotice("Saving changes…", { ttlMs: 2_000 });
     }
   } catch (error) {
     const what = isPaidOrder(modeOf(cart)) ? "additions" : "order";
@@ -164,22 +166,21 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
   }
 }
 
-/** Answers whether all of it was saved. */
+/** Answers whether all of it was saved, as far as the cloud has said so. */
 async function save(
   order: TodayOrderRow,
   startItems: readonly OrderItem[],
   cart: KioskCart,
-): Promise<boolean> {
+): Promise<{ isWhole: boolean; isInCloud: boolean }> {
   const isPaid = isPaidOrder(modeOf(cart));
   const items = isPaid ? markAdded(startItems, itemsOf(cart.cart)) : itemsOf(cart.cart);
   const edit = { order, startItems, items, details: {}, isPaid, viewId: cart.viewId };
-  if (isUnchanged(edit)) return true;
+  if (isUnchanged(edit)) return { isWhole: true, isInCloud: true };
   const work = {
     ...describeEdit(edit),
     ...(isPaid && { editedReason: "paid_order_add_items", editedSource: "register_paid_add_only" }),
   };
-  const { isWhole } = await saveEdit(edit, work, { totals: cart.totals, wait: (saving) => saving() });
-  return isWhole;
+  return saveEdit(edit, work, { totals: cart.totals, wait: (saving) => saving() });
 }
 
 /** Opens the first line for which something has still to be chosen. */
