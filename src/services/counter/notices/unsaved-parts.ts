@@ -1,4 +1,5 @@
 import { onUnsavedParts } from "../../orders/edits/unsaved-parts";
+import { getDisplayNumber } from "../../orders/rules/numbers";
 import { findOrder } from "../orders";
 import type { CounterPage } from "../page";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -9,10 +10,13 @@ export function tellOfUnsavedParts({ editOrder }: CounterPage): void {
     const find = () => names.map((orderId) => findOrder({ orderId })).find(Boolean);
     const open = () => {
       takeAway();
-      const order = find();
-      if (order) editOrder?.(order, []);
+      const now = find();
+      if (now) editOrder?.(now, []);
     };
-    const action = editOrder && find() && { label: "Open order", work: open };
-    const takeAway = showPanelWarningBanner(text, { action });
+    const order = find();
+    const action = editOrder && order && { label: "Open order", work: open };
+    // it outlives a restart, and the button does not
+    const number = order ? `Order #${getDisplayNumber(order)}: ` : "";
+    const takeAway = showPanelWarningBanner(`${number}${text}`, { action });
   });
 }
