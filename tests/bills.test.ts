@@ -125,7 +125,7 @@ test("guests pay apart and together again, while another till adds a dessert and
   await expect.poll(() => page.getByRole("option").count()).toBe(3);
 });
 
-test("a discount is given on an order of yesterday, and taken back; what the cloud refuses says why", async () => {
+test("a discount is given on an order of yesterday, and taken back; one that is too large is refused", async () => {
   await order("Ben", [dish("Soup", 2, 5)], Date.now() - DAY);
   await page.getByTitle("Select Date").click();
   for (const name of ["Yesterday", "OK"])
@@ -147,7 +147,8 @@ test("a discount is given on an order of yesterday, and taken back; what the clo
   await action("Discount").click();
   for (const key of ["2", "0", "0"]) await dialog().getByRole("button", { name: key, exact: true }).click();
   await dialog().getByRole("button", { name: "Confirm" }).click();
-  await toast("A discount is 100 percent at most.").waitFor();
+  await dialog().getByText("A discount is 100 percent at most.").waitFor();
+  await dialog().getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "Remove discount" }).click();
   await card("$10.80").waitFor();
   // a guest stands there: with a silent cloud the order can soon be paid as it is
