@@ -2,7 +2,7 @@ import { readText, remove, writeText } from "../../base/store";
 import { findRestaurantContext } from "./context";
 
 /**
- * Where the device keeps something of the branch that it works for: its printers, its tax rate, the view at work.
+ * Where the device keeps something of the branch that it works for: its carts, its order numbers, what it has printed.
  * Whoever logs in to another branch finds nothing of the former one there.
  */
 export function branchKey(key: string): string {

@@ -21,6 +21,9 @@ test("other applications find what holds in the device's branch under its plain 
   expect(localStorage.tax).toBe("8");
   writeElsewhere("tax", "9");
   expect(readText(sharedKey("tax"))).toBe("9");
+  // news of another window that comes late takes back nothing
+  dispatchEvent(new StorageEvent("storage", { key: "tax", newValue: "8", storageArea: localStorage }));
+  expect([readText(sharedKey("tax")), localStorage.tax]).toEqual(["9", "9"]);
 
   go("B");
   expect([readText(sharedKey("tax")), readText("tax")]).toEqual([undefined, undefined]);

@@ -33,6 +33,9 @@ function follow(name: string, key: string, branch: string): void {
   onStoreChange(name, (change) => {
     if (readText(owner) !== branch) return;
     if (change.key === key && !change.foreign) show(change.value);
-    if (change.key === name && change.foreign && change.value !== undefined) writeText(key, change.value);
+    if (change.key !== name || !change.foreign) return;
+    // as it is now: windows that answer each other's older news would never end
+    const newest = readText(name);
+    if (newest !== undefined) writeText(key, newest);
   });
 }

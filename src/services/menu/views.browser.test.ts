@@ -2,7 +2,7 @@ import { doc, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { branchSettingsPath } from "../cloud/rules/branch-settings";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
-import { branchKey } from "../identity/branch-key";
+import { sharedKey } from "../identity/shared-key";
 import { setDisplayMode } from "../platform/device-mode";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { chooseEditorView, deviceConfigCacheKey, getActiveViewIdSafe, getEditorView } from "./place";
@@ -66,7 +66,7 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   const picnics = await Promise.all([1, 2].map((madeAt) => add("Picnic", { madeAt })));
   expect(picnics.map(({ kind }) => kind).sort()).toEqual(["added", "taken"]);
   // in a second window of the menu editor
-  localStorage.setItem(branchKey("newPanelCurrentView"), "supper");
+  localStorage.setItem(sharedKey("newPanelCurrentView"), "supper");
   expect([getEditorView(), getActiveViewIdSafe()]).toEqual(["lunch_menu_2", counter]);
   // where guests stand, the newest may be half made
   await setDoc(at(branchSettingsPath(own.branch)), { kioskViewId: "supper" });
