@@ -14,7 +14,7 @@ export const createM2ConnectionToken: CallableFunction<"createM2ConnectionToken"
 
 export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = async (data, context) => {
   const branch = branchOf(data, context);
-  const { id: orderId, order } = findOrder(context.database, branch, data.orderId);
+  const { id: orderId } = findOrder(context.database, branch, data.orderId);
   const amountCents = Number(data.amountCents);
   if (!Number.isSafeInteger(amountCents) || amountCents <= 0) {
     throw new Refusal("invalid-argument", "The amount of a card payment is whole cents.");
@@ -26,6 +26,7 @@ export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = 
     const before = key && answerBefore(transaction, request);
     if (before) return textOf(before.id);
     // another till may have taken the money a moment ago
+    const { order } = findOrder(transaction, branch, orderId);
     const { due } = dueOf(order, "card", readBranchSettings(transaction, branch).serviceFees);
     if (amountCents > due) {
       throw new Refusal("failed-precondition", `Card amount cannot exceed remaining due ${moneyText(due)}.`);

@@ -320,9 +320,12 @@ test("a card pays what the guest was told, and a reader that nobody looks after 
   await approve(cloud, charge.id, 0);
   await setFee(true);
   expect(stored(orderId)).toMatchObject({ total: 13.7, amountPaid: 13.7, paymentStatus: "paid" });
-  // a terminal that has not heard of it yet
-  const again = call("createM2PaymentIntent", { orderId, amountCents: 1370 });
-  await expect(again).rejects.toThrow("cannot exceed remaining due $0.00");
+  // two tills in the same moment
+  const { orderId: other } = await place(7, "loc_both");
+  const cash = call("updateOrderPayment", { orderId: other, paymentType: "cash" });
+  const card = call("createM2PaymentIntent", { orderId: other, amountCents: 1370 });
+  await expect(card).rejects.toThrow("cannot exceed remaining due $0.00");
+  await cash;
 });
 
 test("what was ordered at a kiosk is cooked once nothing is due any more, however that came, or the counter says so", async () => {
