@@ -1,5 +1,4 @@
 import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc } from "firebase/firestore";
-
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite, changeTogether, MAY_NOT_SAVE } from "./branch";
 import { getCloud } from "./client";

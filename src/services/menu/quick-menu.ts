@@ -151,7 +151,7 @@ function versionOf({ menuVersion, updatedAtMs, updatedAt }: QuickMenuMeta): stri
   return version ? `${version}/${toMillis(updatedAt)}` : "";
 }
 
-/** Who began a change says so for a minute at a time. A clock that is wrong must not make it a day. */
+/** Who began a change says until when it may take. It can be over before, so nobody comes back later than in a minute. */
 function changingFor({ changingUntilMs }: QuickMenuMeta): number {
   return Math.min(MINUTE, Math.max(0, (readNumber(changingUntilMs) ?? 0) - currentTime()));
 }
