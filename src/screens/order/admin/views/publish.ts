@@ -24,7 +24,7 @@ export async function publishMenu(): Promise<void> {
     : `Publish menu now?\n\n${place}`;
   const isMeant = await askConfirm({
     title: "Publish",
-    message: `${question}\n\nYour changes are saved already: this makes the other tills read the menu once more.`,
+    message: question,
     confirmLabel: "Publish",
   });
   if (!isMeant) return;
