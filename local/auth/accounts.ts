@@ -1,4 +1,4 @@
-import { isRecord, textOf } from "../../src/base/text";
+import { firstText, isRecord, textOf } from "../../src/base/text";
 import type { Database, Fields, Reader } from "../database/types";
 import { ACCOUNTS, hashSecret, isSameHash, LONGEST_SECRET, makeSalt } from "./secrets";
 
@@ -11,8 +11,8 @@ export interface Account {
   /** The branches that a manager has chosen, by sign-in. */
   scopes: Fields;
   createdAt: number;
-  /** Another one with each password. Sign-ins that carry an earlier one have ended. */
-  passwordMark: string;
+  /** Another one with each password that took the place of one. Sign-ins that carry an earlier one, or none, have ended. */
+  passwordMark: string | undefined;
 }
 
 export interface NewAccount {
@@ -72,7 +72,7 @@ export async function replacePasswords(database: Database, password: string): Pr
     const salt = makeSalt();
     const passwordHash = await hashSecret(password, salt);
     await database.transaction((transaction) =>
-      transaction.merge(`${ACCOUNTS}/${uid}`, { salt, passwordHash }),
+      transaction.merge(`${ACCOUNTS}/${uid}`, { salt, passwordHash, passwordMark: salt.slice(0, 8) }),
     );
   }
 }
@@ -122,7 +122,7 @@ function branchCodes(value: unknown): string[] {
 }
 
 function toAccount(uid: string, fields: Fields): Account {
-  const { email, claims, scopes, createdAt, salt } = fields;
+  const { email, claims, scopes, createdAt, passwordMark, passwordSince } = fields;
   const record = (value: unknown) => (isRecord(value) ? (value as Fields) : {});
   return {
     uid,
@@ -130,6 +130,7 @@ function toAccount(uid: string, fields: Fields): Account {
     claims: record(claims),
     scopes: record(scopes),
     createdAt: Number(createdAt),
-    passwordMark: textOf(salt).slice(0, 8),
+    // older versions noted the time
+    passwordMark: firstText(passwordMark, passwordSince) || undefined,
   };
 }

@@ -30,7 +30,7 @@ interface Session {
   session: string;
   auth_time: number;
   /** Of the password that it was made with. Any clock may be wrong. */
-  passwordMark: string;
+  passwordMark: string | undefined;
 }
 
 interface Payload extends Session {
