@@ -2,6 +2,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
+import { isEditWaiting } from "../orders/edits/waiting-edit";
 import { idsOf } from "../orders/rules/money/taken";
 import type { UpdatePaymentResponse } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
@@ -12,7 +13,6 @@ import type { PaymentWork } from "../outbox/rules/work";
 import { NOT_SAVED, QUEUES, type TaskOf } from "../outbox/tasks";
 import { checkTotals } from "./check-totals";
 import { sendPayout } from "./payouts";
-import { isEditWaiting } from "./waiting-edit";
 
 /** Sends what was taken and given out on this device, from its first call on. */
 export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send, 4 * SECOND);

@@ -2,10 +2,10 @@ import { type Cents, moneyText, readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { sendMessage } from "../../../services/frames/frames";
+import { isEditWaiting, untilEditsAreSaved } from "../../../services/orders/edits/waiting-edit";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import { type NewAttempt, startCharge, whenStarted } from "../../../services/payments/card/run";
-import { isEditWaiting, untilEditsAreSaved } from "../../../services/payments/waiting-edit";
 import { change, getPayment, refuse, say } from "../state";
 
 /** The cloud refuses to charge a card more than its order owes there. */

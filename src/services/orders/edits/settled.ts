@@ -1,12 +1,10 @@
 import { SECOND } from "../../../base/time";
-import { delay } from "../../../base/wait";
-import { hurryOrder, QUEUES, type TaskOf, tasksOfOrder } from "../../outbox/tasks";
+import { hurryOrder } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import type { CloudOrderId } from "../rules/order-document";
 import { namesOf } from "../rules/today/today-order";
 import type { TodayOrderRow } from "../today";
-
-const POLL = 320;
+import { isEditWaiting, untilEditsAreSaved } from "./waiting-edit";
 
 /**
  * The order's id in the cloud, once it has what was changed on this device: a change that came after would be lost.
@@ -19,17 +17,9 @@ export async function settledOrderId(
   const end = performance.now() + waitMs;
   const names = namesOf(order);
   hurryOrder(names);
-  const id = await resolveCloudOrderId(order, { waitMs, pollMs: POLL });
+  const id = await resolveCloudOrderId(order, { waitMs });
   if (!id) return undefined;
-  while (isChangeWaiting([...names, id])) {
-    if (performance.now() >= end) return undefined;
-    await delay(POLL);
-  }
-  return id;
-}
-
-function isChangeWaiting(names: readonly string[]): boolean {
-  return [QUEUES.orderEdits, QUEUES.checkout]
-    .flatMap((queue) => tasksOfOrder(queue, names) as TaskOf[])
-    .some(({ deadAt, payload }) => !deadAt && "items" in payload);
+  const all = [...names, id];
+  await untilEditsAreSaved(all, end - performance.now());
+  return isEditWaiting(all) ? undefined : id;
 }

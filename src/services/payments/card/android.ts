@@ -5,12 +5,12 @@ import { callFunction } from "../../cloud/client";
 import type { CloudFunctions } from "../../cloud/rules/functions";
 import { getReaderBinding, getStoredDeviceId } from "../../devices/binding";
 import { refreshReaderBinding } from "../../devices/reader-binding";
+import { isEditWaiting } from "../../orders/edits/waiting-edit";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
 import { readPay, readPayProblem } from "../rules/card/answers";
 import type { ChargeEvent } from "../rules/card/charge";
-import { isEditWaiting } from "../waiting-edit";
 import { askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
 
 /** On the terminal's own reader no card is taken before `pay`, and none after it has ended. */

@@ -1,5 +1,5 @@
-import { textOf } from "../../base/text";
-import { onUnsentWork, QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
+import { textOf } from "../../../base/text";
+import { onUnsentWork, QUEUES, type TaskOf, tasksOfOrder } from "../../outbox/tasks";
 
 /**
  * Whether a change of the order is still on its way: the lines of a paid order stay as they are, so it would come too late
