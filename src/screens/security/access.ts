@@ -1,6 +1,6 @@
-import { recordOf, textOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { callOnLeaving } from "../../services/cloud/client";
+import { isRefused } from "../../services/cloud/rules/refused";
 import type { PinApproval } from "../../services/permissions/pin-check";
 import { askEmployeePin } from "../../services/permissions/prompts";
 import { STAFF_CHANGES_MS } from "../../services/permissions/rules/pin";
@@ -44,7 +44,7 @@ export async function changeStaff<Answer>(change: () => Promise<Answer>): Promis
   try {
     return await change();
   } catch (error) {
-    if (!/(^|\/)permission-denied$/.test(textOf(recordOf(error).code))) throw error;
+    if (!isRefused(error)) throw error;
     staffOpenUntil = 0;
     if (!(await mayChangeStaff())) throw error;
     return change();

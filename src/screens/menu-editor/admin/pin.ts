@@ -1,4 +1,5 @@
-import { messageOf, recordOf, textOf } from "../../../base/text";
+import { messageOf } from "../../../base/text";
+import { isRefused } from "../../../services/cloud/rules/refused";
 import {
   approvalOf,
   type PinApproval,
@@ -34,7 +35,7 @@ export function askAdminPin({
       const approval = approvalOf(await verifyEmployeePinCloud(request), request);
       return approval ? { result: approval } : { refused };
     } catch (error) {
-      if (denied && /(^|\/)permission-denied$/.test(textOf(recordOf(error).code))) return { refused: denied };
+      if (denied && isRefused(error)) return { refused: denied };
       return { refused: `${unasked}${messageOf(error)}` };
     }
   });
