@@ -24,7 +24,6 @@ export const stockButton = {
   title: (card: CardOnScreen) => `Click to mark this card ${isOut(card) ? "available" : "out of stock"}`,
   sign: sign("circleMinus"),
   hasWord: true,
-  // neither a step nor a note can run out
   isFor: ({ card }: CardOnScreen) => canRunOut(card as MenuCard),
   isOn: isOut,
   async onTap(card: CardOnScreen) {

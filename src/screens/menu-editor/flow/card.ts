@@ -35,11 +35,11 @@ export function nextStepOf(card: MenuCard): { opens: string } | "finishes" | und
   return wordOf(card.nextAction) === "open_submenu" ? undefined : "finishes";
 }
 
-/** Neither a step nor a note can run out. */
 export function isSoldOut(menu: FlowMenu, card: MenuCard): boolean {
   return canRunOut(card) && menu.isSoldOut(stockOf(card));
 }
 
+/** Neither a step nor a note can. */
 export const canRunOut = (card: MenuCard) => !["step", "nothing"].includes(doesOf(card, "photo"));
 
 export function stockOf(card: MenuCard): StockedThing {

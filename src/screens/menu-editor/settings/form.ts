@@ -26,7 +26,8 @@ export interface Form<Values extends object> {
   /** Below the fields: the button, and how the last save ended. */
   actions(
     props: Omit<Button, "busy"> & {
-      statusId?: string /** While there is nothing else to say. */;
+      statusId?: string;
+      /** While there is nothing else to say. */
       idle?: string;
     },
   ): TemplateResult;

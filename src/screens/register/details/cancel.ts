@@ -1,6 +1,5 @@
 import { html, nothing } from "lit-html";
 import { readNumber } from "../../../base/money";
-
 import { SECOND } from "../../../base/time";
 import { settledOrderId } from "../../../services/orders/edits/settled";
 import { CANCEL_REASONS, createCancelAfterKitchenTicket } from "../../../services/orders/edits/tickets";

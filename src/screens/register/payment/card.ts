@@ -1,5 +1,4 @@
 import { timedId } from "../../../base/ids";
-
 import { namesOf } from "../../../services/payments/card/names";
 import { isFreeFor } from "../../../services/payments/card/run";
 import { takeTogether } from "../../../services/payments/take-payment";

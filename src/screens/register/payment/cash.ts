@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
 import { type Cents, moneyText } from "../../../base/money";
-
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { namesOf } from "../../../services/payments/card/names";
 import { mayTakeCash } from "../../../services/payments/card/run";

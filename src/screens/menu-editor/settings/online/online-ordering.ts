@@ -151,7 +151,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       options,
       hint: "Note: Online Order works by View ID. If you switch the view, save settings and regenerate link or re-bind domain.",
       ...stillShown(options, viewId, chosen),
-      onInput: (next) => void chooseView(next),
+      onInput: chooseView,
     });
     if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
     const values = valuesOf(known, view);
