@@ -3,7 +3,14 @@ import { findOrder, showOrders, showPastOrders } from "../../../services/counter
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { type TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { chooseDays } from "../board/view";
-import { chooseOrder, deselect, getSelectedOrder, selectOrder, selectUnlessTapped } from "../selection";
+import {
+  chooseOrder,
+  deselect,
+  getSelectedOrder,
+  selectOrder,
+  selectUnlessTapped,
+  selectWhenKnown,
+} from "../selection";
 import { keepSelection } from "./first-selection";
 
 const context = { uid: `owner ${Date.now()}`, branch: "MAIN" };
@@ -69,6 +76,12 @@ test("another day brings its own first card into the panel, and nothing while it
   expect(selected()).toBeUndefined();
   read(saturday, past("S1", saturday), past("S2", saturday + 1_000));
   expect(selected()).toBe("S2");
+  // nor does an empty day end the wait for an order that was just taken
+  read(friday);
+  selectWhenKnown({ orderId: "loc_4" });
+  read(friday);
+  store.upsertLocalOrder({ id: "loc_4", createdAtClient: Date.now(), items: [{ name: "Soup" }] });
+  expect(selected()).toBe("loc_4");
   chooseDays(undefined);
   showPastOrders(undefined);
 });

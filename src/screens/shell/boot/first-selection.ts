@@ -17,7 +17,8 @@ export function keepSelection(): void {
     else if (selected) isWanted = !findOrder({ orderId: selected.id });
     if (successor || !isWanted) return;
     const [first] = placeOrders();
-    selectOrder(first?.order);
+    // with nothing to end: it would end the wait for an order that was just taken
+    if (selected || first) selectOrder(first?.order);
     isWanted = first === undefined;
   });
 }
