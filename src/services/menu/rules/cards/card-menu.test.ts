@@ -27,7 +27,11 @@ const submenu = (id: string, ...cards: MenuCard[]) => ({ [id]: { id, cards } });
 
 const menu: MenuMaps = {
   kioskMenuData: {
-    categories: [{ id: "cat_food" }, { id: "cat_lunch" }, { id: "Drinks", submenu1Ids: ["Hot", "Cold"] }],
+    categories: [
+      { id: "cat_food" },
+      { id: "cat_lunch", openSubmenuId: "lunch" },
+      { id: "Drinks", submenu1Ids: ["Hot", "Cold"] },
+    ],
   },
   kioskSubmenus: {
     ...submenu(
@@ -64,7 +68,7 @@ const menu: MenuMaps = {
       }),
     ),
     // a step among the dishes, and on a page that is all about one dish
-    ...submenu("sub_lunch", dish("Wrap", 9, opens("make")), dish("Pizza", 0, opens("pizza")), {
+    ...submenu("lunch", dish("Wrap", 9, opens("make")), dish("Pizza", 0, opens("pizza")), {
       id: "Next",
       behavior: "NEXT",
     }),

@@ -15,6 +15,7 @@ import { normalizeEntityPlacement } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
 import { categoryNameOf, type Does, doesOf, nameOf, pageOf } from "./behavior";
+import { linkOf } from "./links";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -217,8 +218,7 @@ function entriesOf(
       };
     });
   }
-  const own = category.id.replace("cat_", "sub_");
-  return cardsOf(category.submenuId || (own.startsWith("sub_") ? own : `sub_${own}`));
+  return cardsOf(linkOf(category, true));
 }
 
 /** In columns of twelve, from top to bottom, but where the restaurant has given it a place among them. */

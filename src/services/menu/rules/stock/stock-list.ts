@@ -1,5 +1,6 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import { behaviorOf, nameOf } from "../cards/behavior";
+import { linkOf } from "../cards/links";
 import type { MenuCard, MenuState } from "../menu-types";
 import { priceOf } from "../prices";
 import { partsOfPrep, type StockMarks, withoutQuantity } from "./out-of-stock";
@@ -87,7 +88,7 @@ function addMenu(menu: MenuState, add: Add): void {
       add({ kind: "submenu", id, label, parent });
       addDishes(submenus[tab?.targetSubmenu2Id ?? ""]?.cards, `${parent} / ${label}`, add);
     }
-    const own = submenus[category.submenuId ?? ""]?.cards;
+    const own = submenus[linkOf(category, true)]?.cards;
     for (const card of cardsOf(own).filter(isOpener)) {
       add({ kind: "submenu", id: card.id, label: nameOf(card), parent, isCard: true });
     }
