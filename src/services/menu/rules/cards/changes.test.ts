@@ -134,11 +134,15 @@ test("a choice that is pasted beside its like is another one, with the step that
   const side = { id: "side", behavior: "CHOICE", choiceKey: "side" } as MenuCard;
   const next = { id: "next", behavior: "NEXT", dependsOnChoiceKeys: ["side", "size"] } as MenuCard;
   const menu = joinMenu({ menustate: { kioskSubmenus: { box: { id: "box", cards: [side, next] } } } });
-  const pasted = pasteCards(menu, copyCards(menu, [side, next]), { submenuId: "box", title: "Box" }, newId);
+  // copied from a page with two sides
+  const second = { ...side, id: "second", choiceKey: "side_2" };
+  const copies = copyCards(menu, [side, second, next]);
+  const pasted = pasteCards(menu, copies, { submenuId: "box", title: "Box" }, newId);
   expect(pasted.kioskSubmenus.box!.cards).toEqual([
     ...[side, next],
-    { ...side, id: "card_side", choiceKey: "side_2" },
-    { ...next, id: "card_next", dependsOnChoiceKeys: ["side_2", "size"] },
+    { ...side, id: "card_side", choiceKey: "side_3" },
+    { ...second, id: "card_second" },
+    { ...next, id: "card_next", dependsOnChoiceKeys: ["side_3", "size"] },
   ]);
 });
 

@@ -100,7 +100,9 @@ function copyCard(card: MenuCard, ids: ReadonlyMap<string, string>, newId: NewId
 
 /** Choices with one key are one: a second side would take the place of the first. */
 function withOwnKeys(pasted: readonly MenuCard[], there: readonly MenuCard[]): MenuCard[] {
-  const keys = new Map(pasted.map(({ choiceKey }) => [textOf(choiceKey), freeChoiceKey(there, choiceKey)]));
+  const keys = new Map(
+    pasted.map(({ choiceKey }) => [textOf(choiceKey), freeChoiceKey(there, choiceKey, pasted)]),
+  );
   return pasted.map((card) => ({
     ...card,
     ...(card.choiceKey && { choiceKey: keys.get(textOf(card.choiceKey))! }),
@@ -110,13 +112,19 @@ function withOwnKeys(pasted: readonly MenuCard[], there: readonly MenuCard[]): M
   }));
 }
 
-/** The key, or one like it that no card of the page has. */
-export function freeChoiceKey(cards: readonly MenuCard[], wanted: unknown): string {
+/** The key, or one like it that no card of the page has, nor any that comes with it. */
+export function freeChoiceKey(
+  cards: readonly MenuCard[],
+  wanted: unknown,
+  beside: readonly MenuCard[] = [],
+): string {
   const key = textOf(wanted);
-  const taken = new Set(cards.map(({ choiceKey }) => textOf(choiceKey)));
-  let free = key;
-  for (let count = 2; key !== "" && taken.has(free); count++) free = `${key}_${count}`;
-  return free;
+  const keysOf = (list: readonly MenuCard[]) => list.map(({ choiceKey }) => textOf(choiceKey));
+  if (key === "" || !keysOf(cards).includes(key)) return key;
+  const taken = new Set(keysOf([...cards, ...beside]));
+  let count = 2;
+  while (taken.has(`${key}_${count}`)) count++;
+  return `${key}_${count}`;
 }
 
 function asCard(
