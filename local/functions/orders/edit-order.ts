@@ -50,13 +50,14 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     const isOfGuest = unsavedDetails(guest, order).length > 0;
     if (isLocked) {
       const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
-      if (fault === "nothingNew" && isOfGuest) {
-        // the guest comes later, or has another phone: what was paid stays to the cent
-        const saved = withSaved(savedEdits, [...earlierOf(data), key]);
-        transaction.update(
-          path,
-          toChanges({ ...guest, ...saved, ...editedMarks(data), updatedAt: SERVER_TIME }),
-        );
+      const begun = begunAfter(order, paidFiguresAfter(order, {}), data.sendToKitchen === true);
+      if (fault === "nothingNew" && (isOfGuest || "orderStatus" in begun)) {
+        // the guest comes later, has another phone, or pays the rest after the meal: what was paid stays to the cent
+        const marks = {
+          ...withSaved(savedEdits, [...earlierOf(data), key]),
+          ...(isOfGuest && editedMarks(data)),
+        };
+        transaction.update(path, toChanges({ ...guest, ...begun, ...marks, updatedAt: SERVER_TIME }));
         return answerOf(order);
       }
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
@@ -148,7 +149,7 @@ const editedMarks = ({ editedReason, editedSource }: { editedReason?: unknown; e
 });
 
 /** The requests that are not carried out again, or not any more. */
-const savedEditsOf = (order: OrderDoc) => (order as { savedEdits?: string[] }).savedEdits ?? [];
+const savedEditsOf = ({ savedEdits = [] }: OrderDoc) => savedEdits;
 
 const earlierOf = ({ insteadOf }: { insteadOf?: unknown }) =>
   Array.isArray(insteadOf) ? insteadOf.map(textOf) : [];

@@ -349,6 +349,12 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
       const { items } = stored(orderId);
       return call("updateOrderItemsInline", { orderId, items, sendToKitchen: true });
     },
+    "sent on by the counter, a part paid elsewhere meanwhile": async (orderId: string) => {
+      await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: { applyAmount: 1 } });
+      const { items } = stored(orderId);
+      const mode = { paidOrderEditMode: "add_only", sendToKitchen: true } as const;
+      return call("updateOrderItemsInline", { orderId, items, ...mode });
+    },
   };
   const cooked = { orderStatus: "NEW", sentToKitchen: true, isVisibleToKitchen: true };
   const coupon = { orderStatus: "AWAITING_CASH", orderDiscount: { type: "percent", value: 100 } };
@@ -362,7 +368,7 @@ test("what was ordered at a kiosk is cooked once nothing is due any more, howeve
     // by this day it stands in the reports, whatever is changed later
     expect([how, stored(orderId).paidAt !== undefined]).toEqual([
       how,
-      Number(stored(orderId).amountPaid) > 0,
+      Number(stored(orderId).amountPaid) > 0 && stored(orderId).balanceDueCents === 0,
     ]);
   }
 });

@@ -3,9 +3,10 @@ import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
 import { getDisplayNumber } from "../rules/numbers";
-import type { OrderItem } from "../rules/order-document";
+import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { deleteOrderGroup } from "../voids";
+import { sendEdit } from "./send-edit";
 import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
@@ -94,4 +95,11 @@ test("a guest who never came takes along what was added, unless money was taken"
       "meanwhile",
     );
   }
+});
+
+test("what a counter sends on to the kitchen is cooked, also when a part of it was paid meanwhile", async () => {
+  const { items = [] } = await order("kiosk", { orderStatus: "AWAITING_CASH", amountPaid: 1 });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", sendToKitchen: true };
+  await sendEdit({ orderId: "kiosk" as CloudOrderId, startItems: items, items, ...said });
+  expect(await read("kiosk")).toMatchObject({ isVisibleToKitchen: true, amountPaid: 1 });
 });

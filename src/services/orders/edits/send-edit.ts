@@ -113,7 +113,9 @@ export async function sendEdit(work: EditWork, keep: Keep = () => {}): Promise<S
     ...disputed,
     ...(isPaid ? unsavedOnPaid(order, items, edit) : []),
   ];
-  const isThere = haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
+  const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;
+  const isThere =
+    !isToCook && haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
   if (isPaid && isThere) return end(unsaved);
   if (unsaved.join() !== known.join()) keep({ unsaved });
   const basedOn = readTime(order.updatedAt);
