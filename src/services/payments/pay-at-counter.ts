@@ -1,4 +1,5 @@
 import { moneyText } from "../../base/money";
+import { SECOND } from "../../base/time";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { OrderRow } from "../orders/rules/order-row";
 import { dueOf } from "./rules/due";
@@ -14,4 +15,4 @@ export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
 }
 
 /** So long a guest waits for the cloud's number before he hears the one that this device has guessed: another may get it. */
-export const NUMBER_WAITS = 4_000;
+export const NUMBER_WAITS = 4 * SECOND;

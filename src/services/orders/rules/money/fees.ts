@@ -3,7 +3,7 @@ import { firstText, isRecord, readFlag, wordOf } from "../../../../base/text";
 import type { AppliedServiceFee, FeeType, OrderDoc } from "../order-document";
 
 /** What the amount of a fee can depend on. A bill of several tickets has it of all of them. */
-export interface FeeBase {
+interface FeeBase {
   /** In dollars, with tax. */
   price: number;
 }
