@@ -78,7 +78,10 @@ function take(way: "checkout" | "kitchen"): void {
   }
 }
 
-/** By which a guest pays at the counter, and hears that it is ready: the cloud's number, as another guest may get this device's. */
+/**
+ * By which a guest pays at the counter, and hears that it is ready: the cloud's number, as another guest may get this
+ * device's.
+ */
 function tellNumber(orderId: string): void {
   let told = "";
   let hide = () => {};

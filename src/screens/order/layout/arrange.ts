@@ -23,8 +23,8 @@ import {
 import { drawnLevel, forgetCells, holdCells } from "./standing-cells";
 
 /**
- * For who arranges the menu: where its cards and areas stand. Each drop is kept as what somebody did, and done again over the cells that the cloud
- * has by then: so two people can arrange one menu.
+ * For who arranges the menu: where its cards and areas stand. Each drop is kept as what somebody did, and done again over the
+ * cells that the cloud has by then: so two people can arrange one menu.
  */
 
 export interface GridDrop extends Drop {
