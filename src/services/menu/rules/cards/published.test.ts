@@ -20,6 +20,12 @@ test.each<[string, MenuCategory, string, object | undefined]>([
   ["several tabs become cards", { id: "a/b c", submenu1Ids: ["hot", "cold", "gone"] }, "m2_cat_a_b_c", NAV],
   ["a tab that leads nowhere leaves an empty page", { id: "a", submenu1Ids: ["gone"] }, "m2_cat_a", []],
   ["a tab's page of an older menu goes along", { id: "a", submenu1Ids: ["hot"] }, "sub_hot", [{ id: "tea" }]],
+  [
+    "so does one that names it otherwise",
+    { id: "cat_a", targetSubmenuId: "sub_hot" },
+    "sub_hot",
+    [{ id: "tea" }],
+  ],
   ["without tabs its id says where it leads", { id: "cat_soups" }, "sub_soups", []],
   ["or it opens nothing", { id: "soups" }, "undefined", undefined],
 ])("%s", (_, category, opens, cards) => {

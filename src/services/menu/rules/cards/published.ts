@@ -1,6 +1,8 @@
 import { firstText, textOf } from "../../../../base/text";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { namedPageOf } from "./behavior";
 import type { Menu } from "./join";
+import { linkOfId } from "./links";
 
 /**
  * A menu of cards as programs outside the system read it: each category opens one submenu. One with several tabs opens a
@@ -33,7 +35,8 @@ export function asPublished(menu: Menu): Menu {
       return { ...category, submenuId: id };
     }
     const own = textOf(category.id);
-    return own.startsWith("cat_") ? { ...category, submenuId: own.replace("cat_", "sub_") } : category;
+    const opened = namedPageOf(category) || (own.startsWith("cat_") ? linkOfId(own) : "");
+    return opened === "" ? category : { ...category, submenuId: opened };
   }
 
   const categories = (kioskMenuData.categories ?? []).map(linked);
