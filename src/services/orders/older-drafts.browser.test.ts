@@ -22,6 +22,8 @@ test("what an older version has left becomes an order only where the cloud has n
   const store = await TodayOrdersStore.open(context);
   await takeOverDrafts(store);
 
+  // no order can be made of it
+  leave("draft_bad", { items: [{ name: "Hurry", __isKitchenNote: true }] });
   leave("draft_lost", { createdAt: Date.now() - 60_000 }, cash, { ...card, ok: false });
   leave("draft_there", {}, { ...cash, paymentId: "paid_once" });
   leave("draft_south", { branch: "SOUTH" }, cash);
@@ -46,5 +48,5 @@ test("what an older version has left becomes an order only where the cloud has n
     ["paid_once", orderId],
   ]);
   const left = Object.keys(localStorage).filter((key) => key.includes("paymentDraft"));
-  expect(left.every((key) => key.endsWith("draft_south"))).toBe(true);
+  expect(left.every((key) => /draft_(south|bad)$/.test(key))).toBe(true);
 });

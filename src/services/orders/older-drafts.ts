@@ -58,17 +58,19 @@ export function noteBranchOfDrafts(): void {
 /** Those of other branches wait until somebody works for these again, and all for as long as the cloud is away. */
 export async function takeOverDrafts(store: TodayOrdersStore): Promise<void> {
   const own = listDraftIds().filter((id) => [undefined, "", store.branchCode].includes(readDraft(id).branch));
+  let isLeft = false;
   for (const id of own) {
     try {
       await takeOver(id, store);
       for (const prefix of [DRAFTS, PAYMENTS]) remove(prefix + id);
     } catch (error) {
+      // one that can never be taken over holds up no other one
+      isLeft = true;
       console.warn("[ORDERS] What an older version has left of an order has to wait:", error);
-      setTimeout(takeOverDrafts, MINUTE, store);
-      return;
     }
   }
-  for (const key of NOTES.flatMap(keysWith)) remove(key);
+  if (isLeft) setTimeout(takeOverDrafts, MINUTE, store);
+  else for (const key of NOTES.flatMap(keysWith)) remove(key);
 }
 
 async function takeOver(id: string, store: TodayOrdersStore): Promise<void> {
