@@ -98,11 +98,15 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   expect(Object.keys(settings().kioskHolidayHours as object)).toHaveLength(2);
   await guest.reload();
   await guest.getByText("Closed for a holiday").waitFor();
-  // a date that was entered by mistake goes again, also the last one
+  // a date that was entered by mistake goes again, also the last one, and when Uber hears of it only the second time
   const dates = page.locator(".uber-holiday-row");
   for (let left = await dates.count(); left > 0; left--) await dates.first().getByText("Remove").click();
+  cloud.switches.set({ calls: [{ name: "uberUpdateHolidayHours", refuse: "internal", times: 1 }] });
   await page.locator("#saveUberHolidayHoursBtn").click();
-  await expect.poll(() => settings().kioskHolidayHours).toEqual({});
+  await page.getByText("❌ Failed to save Uber holiday hours").waitFor();
+  expect(settings().kioskHolidayHours).toEqual({});
+  await page.locator("#saveUberHolidayHoursBtn").click();
+  await page.getByText("✅ Holiday hours saved for Online Order/Kiosk and synced to Uber").waitFor();
 
   // whoever has the old link is not let in by it any more
   await page.locator("#generateOnlineOrderLinkBtn").click();

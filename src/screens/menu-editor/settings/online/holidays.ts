@@ -40,6 +40,8 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   const form = createForm<Values>(redraw);
   /** The dates from which the rows were made. What differs was typed here; all others may change elsewhere meanwhile. */
   let before: HolidayHours = {};
+  /** Whoever has removed the last date means that. It can take another save until Uber has heard of it. */
+  let isEmptied = false;
   let isAsking = false;
   const choice = viewChoice(branch, "uberMenuViewId", redraw);
   showUpload(redraw);
@@ -64,8 +66,8 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   };
 
   const saveDates = async (rows: readonly Holiday[], storeId: string) => {
-    // whoever has removed the last date means that, and has typed no other
-    const isEmptied = rows[0] === NEW_HOLIDAY && rows.length === 1 && Object.keys(before).length > 0;
+    const hasNone = rows[0] === NEW_HOLIDAY && rows.length === 1;
+    isEmptied = hasNone && (isEmptied || Object.keys(before).length > 0);
     const hours = isEmptied ? {} : readHolidayRows(rows);
     const known = stored()!;
     const wanted = { ...readHolidayHours(known), ...changedDates(before, hours) };
