@@ -16,7 +16,7 @@ local.switches.set({ connection: "closed" });
 await page.getByRole("button", { name: "New Order" }).click();
 await order!.getByText("Cheeseburger").click();
 await order!.getByRole("button", { name: "Checkout" }).click();
-await payment!.getByRole("button", { name: "Cash", exact: true }).click();
+await payment!.getByRole("button", { name: /^Cash/ }).click();
 await payment!.getByRole("button", { name: "Done" }).click();
 
 // the others are as this one, under ids of their own
