@@ -14,7 +14,7 @@ import type { UberMenuPayload } from "../../src/services/channels/rules/uber/typ
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
 import type { PlaceOrderResponse, Tender } from "../../src/services/orders/rules/order-document";
 import { dueOf } from "../../src/services/payments/rules/due";
-import { onlineFeesText } from "../../src/services/payments/rules/fee-texts";
+import { guestFeesText } from "../../src/services/payments/rules/fee-texts";
 import { restaurantNameOf } from "../auth/accounts";
 import type { Reader } from "../database/types";
 import { placeOrder } from "../functions/orders/place-order";
@@ -147,7 +147,9 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
   const about = {
     name: restaurantNameOf(reader, branch),
     paymentLink: readOnlineMenu(view).paymentLink,
-    fees: [taxRate > 0 ? `${taxRate}% tax is added.` : "", onlineFeesText(serviceFees)].join(" ").trim(),
+    fees: [taxRate > 0 ? `${taxRate}% tax is added.` : "", guestFeesText(serviceFees, "sourceOnline")]
+      .join(" ")
+      .trim(),
   };
   const open = openNow(view, settings, now);
   if (!takesOnlineOrders(view)) return { shop: { ...about, ...open, menu: undefined } };

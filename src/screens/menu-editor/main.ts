@@ -15,7 +15,7 @@ import { startMenu } from "./menu/menu";
 import { startView } from "./menu/view";
 import { buildRegions } from "./regions";
 import { loadSettings } from "./settings/open";
-import { cart } from "./state";
+import { cart, redraw } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "menu-editor" });
@@ -44,8 +44,8 @@ startSignIn({
     startCards(menu, footer);
     startCart(box);
     clearLeftOrders();
-    // guests hear what cash costs
-    followServiceFees(context.branch, () => {});
+    // guests read and hear what cash costs
+    followServiceFees(context.branch, redraw);
     Brain.startAutoSync();
     void Promise.resolve(counter)
       .finally(loadSettings)

@@ -1,9 +1,12 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { moneyText } from "../../../base/money";
 import { cartRows } from "../../../services/cart/views/rows";
+import { isForGuests } from "../../../services/devices/binding";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import { taxRateChanged } from "../../../services/orders/tax-rate";
+import { getServiceFees } from "../../../services/payments/fee-settings";
+import { guestFeesText } from "../../../services/payments/rules/fee-texts";
 import { soldOutOf } from "../flow/line";
 import { cart, getState, onDraw, redraw } from "../state";
 import { checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
@@ -27,6 +30,8 @@ function cartBox(): TemplateResult {
   );
   const row = (label: string, id: string, cents: number) =>
     html`<dt>${label}</dt><dd id=${id} class="ui-number">${moneyText(cents)}</dd>`;
+  // a cashier knows them; a guest would first hear of them when the order is at the counter
+  const fees = isForGuests() ? guestFeesText(getServiceFees(), "sourceFront") : "";
   // while a dish or the menu is being made, that has the next step
   const isWaiting = getState().flow.way.length > 1 || getState().isAdminMode;
   return html`<header>
@@ -37,6 +42,7 @@ function cartBox(): TemplateResult {
     <dl class=${isEmpty ? "none" : ""}>
       ${row("Subtotal:", "cartSubtotal", subtotalCents)}${row("Tax:", "cartTax", taxCents)}
       <dt class="total">Total:</dt><dd id="cartTotal" class="total ui-number">${moneyText(totalCents)}</dd>
+      ${fees && html`<dd class="fees">${fees}</dd>`}
     </dl>
     <footer class=${isWaiting || isEmpty ? "waiting" : ""}>
       <button type="button" id="cartCheckoutBtn" @click=${checkout}>Checkout</button>

@@ -25,10 +25,10 @@ export function feesText(fees: readonly ServiceFee[]): string {
   return lines.join("\n") || "No fees active.";
 }
 
-/** For a guest who orders online, before he does: "Online fee: $0.50 on card." Empty for none. */
-export function onlineFeesText(fees: readonly ServiceFee[]): string {
+/** For a guest, before he orders: "Online fee: $0.50 on card." Empty for none. */
+export function guestFeesText(fees: readonly ServiceFee[], source: "sourceFront" | "sourceOnline"): string {
   return fees
-    .filter((fee) => isCharged(fee) && fee.sourceOnline)
+    .filter((fee) => isCharged(fee) && fee[source])
     .map((fee) => `${fee.name}: ${valueText(fee)} on ${tendersOf(fee).join(" and ")}.`)
     .join(" ");
 }
