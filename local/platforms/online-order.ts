@@ -24,7 +24,7 @@ import type { FunctionContext, Sent } from "../functions/types";
 import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
 import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
-import { findMade, keyOf, readPlatformOrder } from "./order";
+import { findMade, keyOf, noteReplaced, readPlatformOrder } from "./order";
 import { TYPEFACE } from "./shop";
 
 const typefaceFile = createRequire(import.meta.url).resolve(
@@ -174,7 +174,8 @@ async function order(text: string, { place, shops, count }: Ordering): Promise<o
   const sent = recordOf(JSON.parse(text));
   const { name, phone, lines, cents: told } = sent;
   // it may have taken the last portion, or the last minute
-  const made = findMade(cloud.database, { branch: place.branch, channel: "online" }, sent);
+  const channel = { branch: place.branch, channel: "online" };
+  const made = findMade(cloud.database, channel, sent);
   if (made) return { ...answerOf(made.answer, place, cloud.database), key: made.key };
   const { shop, known } = readShop(shops, place);
   const { menu, isOpen, says } = shop;
@@ -211,6 +212,7 @@ async function order(text: string, { place, shops, count }: Ordering): Promise<o
   const takeBack = count(key);
   try {
     const placed = await placeOrder(request as unknown as Sent<"placeOrder">, { ...cloud, caller });
+    await noteReplaced(cloud.database, channel, sent, key);
     return { ...answerOf(placed, place, cloud.database), key };
   } catch (error) {
     takeBack();

@@ -10,7 +10,7 @@ import type {
 import { withCount } from "../../src/services/menu/rules/quick/quick-entries";
 import { type KitchenTexts, readKitchenTexts } from "../../src/services/orders/rules/items/kitchen-texts";
 import type { CloudOrderItem, PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
-import type { Reader } from "../database/types";
+import type { Database, Reader } from "../database/types";
 import { idempotencyPath } from "../functions/orders/store";
 
 const isKey = (key: string) => /^[a-f\d]{32}$/.test(key);
@@ -20,22 +20,43 @@ export function keyOf({ key }: Record<string, unknown>): string {
   return isKey(textOf(key)) ? textOf(key) : randomText(16);
 }
 
-/**
- * What became of an order whose answer got lost, perhaps before its guest changed it: whoever sends it again has that one.
- * `channel` begins its id, as in `online_<key>`.
- */
+interface Channel {
+  branch: string;
+  /** Begins the order's id, as in `online_<key>`. */
+  channel: string;
+}
+
+/** What became of an order whose answer got lost, perhaps before its guest changed it: whoever sends it again has that one. */
 export function findMade(
   reader: Reader,
-  { branch, channel }: { branch: string; channel: string },
+  { branch, channel }: Channel,
   { key, before }: Record<string, unknown>,
 ): { key: string; answer: PlaceOrderResponse } | undefined {
-  const keys = [key, ...(Array.isArray(before) ? before.slice(0, 20) : [])].map(textOf).filter(isKey);
-  for (const each of keys) {
+  for (const each of [...keysIn([key]), ...keysIn(before)]) {
     const made = reader.get(idempotencyPath(branch, `${channel}_${each}`))?.fields;
-    if (made) return { key: each, answer: made.answer as unknown as PlaceOrderResponse };
+    if (made) return { key: textOf(made.key) || each, answer: made.answer as unknown as PlaceOrderResponse };
   }
   return undefined;
 }
+
+/**
+ * What was sent before its guest changed it may still be on its way. It then finds the order that was made in its place, and
+ * nobody cooks both.
+ */
+export function noteReplaced(
+  database: Database,
+  { branch, channel }: Channel,
+  { before }: Record<string, unknown>,
+  key: string,
+): Promise<void> {
+  const pathOf = (each: string) => idempotencyPath(branch, `${channel}_${each}`);
+  return database.transaction((transaction) => {
+    const made = transaction.get(pathOf(key))!.fields;
+    for (const each of keysIn(before)) transaction.set(pathOf(each), { ...made, key });
+  });
+}
+
+const keysIn = (sent: unknown) => (Array.isArray(sent) ? sent.slice(0, 20) : []).map(textOf).filter(isKey);
 
 interface PlatformOrder {
   items: CloudOrderItem[];

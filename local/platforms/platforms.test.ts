@@ -230,6 +230,8 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
 });
 
 /** The kiosk's menu by a link of its own, open at any hour. */
+const keyText = (key: number) => String(key).padStart(32, "0");
+
 async function openOnlineShop() {
   const { token } = await call("generateOnlineOrderToken", {
     branchCode: BRANCH,
@@ -246,8 +248,8 @@ async function openOnlineShop() {
   };
   await setHours(false);
   /** Sent again, an order has the same key. Each page sends the sum that it has told its guest. */
-  const send = async (key: number, lines: object[], cents?: number): Promise<Record<string, unknown>> => {
-    const body = JSON.stringify({ name: "Sofia", key: String(key).padStart(32, "0"), lines, cents });
+  const send = async (key: number, lines: object[], more = {}): Promise<Record<string, unknown>> => {
+    const body = JSON.stringify({ name: "Sofia", key: keyText(key), lines, ...more });
     const answer = await fetch(`${cloud.address}/online-order/order?${link}`, { method: "POST", body });
     return (await answer.json()) as Record<string, unknown>;
   };
@@ -326,7 +328,9 @@ test("an online order tells each station what to make, is made once, and one gue
   const burger = { id, quantity: 1, options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2) } };
   const fries = { id: items.find((item) => titleOf(item) === "French Fries")!.id, quantity: 1 };
   // a price has gone up since the page was opened
-  expect(await send(1, [fries], 350)).toEqual({ error: expect.stringContaining("this costs $3.95 now") });
+  expect(await send(1, [fries], { cents: 350 })).toEqual({
+    error: expect.stringContaining("this costs $3.95 now"),
+  });
   const placed = await order(1, burger, fries);
   // as the till will say, with the fee for online orders
   expect(placed).toMatchObject({ cents: 1845, cash: 1993, card: 2043 });
@@ -348,7 +352,10 @@ test("an online order tells each station what to make, is made once, and one gue
   }
   const many = { ...fries, quantity: 99 };
   expect(await order(2, many, many)).toEqual({ error: expect.stringContaining("call the restaurant") });
-  for (let key = 2; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
+  // what the guest had sent before he changed it arrives only now
+  const changed = await send(2, [fries], { before: [keyText(13)] });
+  expect(await order(13, burger)).toEqual(changed);
+  for (let key = 3; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
   expect(await order(11, fries)).toEqual({ error: expect.stringContaining("Many orders") });
   await setHours(true);
   expect(await order(12, fries)).toEqual({ error: expect.stringContaining("takes no orders now") });

@@ -15,7 +15,7 @@ import type { FunctionContext, Sent } from "../functions/types";
 import { isOpenedHere, type Service, sendJson } from "../http";
 import { readChannelMenu } from "./channel-menu";
 import { happenAtKiosk, listKiosks } from "./kiosks";
-import { findMade, keyOf, readPlatformOrder } from "./order";
+import { findMade, keyOf, noteReplaced, readPlatformOrder } from "./order";
 import { PLATFORMS_PAGE } from "./page";
 
 type Cloud = Omit<FunctionContext, "caller">;
@@ -79,9 +79,10 @@ async function order(text: string, cloud: Cloud): Promise<object> {
   const menu = store && readStoreMenu(cloud.database, store);
   if (!menu) throw new Error("This store has no menu yet.");
   const context = { ...cloud, caller: { uid: "platform", email: "", claims: {}, branches: [store.branch] } };
-  const made = findMade(cloud.database, { branch: store.branch, channel: "uber" }, sent);
+  const channel = { branch: store.branch, channel: "uber" };
+  const made = findMade(cloud.database, channel, sent);
   const key = made?.key ?? keyOf(sent);
-  const place = () => {
+  const place = async () => {
     const knownOf = knownAt(cloud.database, store.branch);
     const { items } = readPlatformOrder(menu, sent.lines, { channel: "uber", knownOf });
     const metadata = {
@@ -91,7 +92,9 @@ async function order(text: string, cloud: Cloud): Promise<object> {
       sentToKitchen: true,
     };
     const request = { clientOrderId: `uber_${key}`, items, metadata, paymentType: "online" };
-    return placeOrder(request as unknown as Sent<"placeOrder">, context);
+    const placed = await placeOrder(request as unknown as Sent<"placeOrder">, context);
+    await noteReplaced(cloud.database, channel, sent, key);
+    return placed;
   };
   const { orderId, displayNumber, subtotal, total } = made?.answer ?? (await place());
   await cloud.database.transaction((transaction) => {
