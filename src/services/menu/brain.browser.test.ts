@@ -18,6 +18,7 @@ import {
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { withLock } from "../../base/store";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { sharedKey } from "../identity/shared-key";
 import { Brain } from "./brain";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor, writeFields } from "./documents";
 import { type BrainEventDetail, brainEvents } from "./events";
@@ -44,7 +45,7 @@ let viewId = "";
 let views = 0;
 const goTo = (next: string) => {
   viewId = next;
-  localStorage.setItem("m2CurrentView", next);
+  localStorage.setItem(sharedKey("m2CurrentView"), next);
 };
 
 beforeAll(async () => {

@@ -1,6 +1,7 @@
 import { doc, getDoc, runTransaction, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { sharedKey } from "../identity/shared-key";
 import { Brain } from "./brain";
 import { menuPathFor } from "./documents";
 import { editMenu, isFirestoreDocSizeExceededError, moveSubmenusOut } from "./edit-menu";
@@ -51,7 +52,7 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   viewId = `view${++views}`;
-  localStorage.setItem("m2CurrentView", viewId);
+  localStorage.setItem(sharedKey("m2CurrentView"), viewId);
   await setDoc(at("menustate").parent.parent!, { systemType: "new_panel" });
   await setDoc(at("menustate"), {
     kioskMenuData: { categories: [{ id: "cat_soups" }] },

@@ -4,7 +4,11 @@ import { orderScreenAddress, paymentScreenAddress, prewarmFrames, refreshM2IfBra
 
 beforeEach(() => {
   localStorage.clear();
-  Object.assign(localStorage, { restaurantUid: "owner", restaurantBranch: "MAIN", m2CurrentView: "lunch" });
+  Object.assign(localStorage, {
+    restaurantUid: "owner",
+    restaurantBranch: "MAIN",
+    "m2CurrentView:MAIN": "lunch",
+  });
 });
 
 const SHELL = "shell=v2&local=1";
@@ -35,7 +39,7 @@ test("a frame is loaded ahead, and follows the view unless somebody works in it"
   await recoverUnsentWork();
   const placeOf = () => order.contentWindow!.location.search;
   await expect.poll(placeOf).toContain("viewId=lunch");
-  localStorage.setItem("m2CurrentView", "bar");
+  localStorage.setItem("m2CurrentView:MAIN", "bar");
   order.parentElement!.className = "open";
   refreshM2IfBranchChanged();
   expect(order.src).toContain("viewId=lunch");

@@ -412,7 +412,7 @@ test("a bill of its own tells the kitchen what is taken off it", () => {
   const by = { reason: "other", by: "Ana", at: 0 };
   const { items } = cancelUnits([rings], rings, 1, by)!;
   expect(cook({ ...bill, items })).toEqual(["kitchen 1: not 1 Rings"]);
-  const none = cancelUnits(items, rings, 2, by)!.items;
+  const none = cancelUnits(items, items[0]!, 2, by)!.items;
   expect(cook({ ...bill, items: none })).toEqual(["kitchen 2: not 2 Rings"]);
   expect(none.map(({ cancelledQty }) => cancelledQty)).toEqual([2, 1]);
 });

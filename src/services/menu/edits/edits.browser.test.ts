@@ -1,6 +1,7 @@
 import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { sharedKey } from "../../identity/shared-key";
 import { Brain } from "../brain";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "../documents";
 import type { QuickItem } from "../rules/menu-types";
@@ -22,7 +23,7 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   viewId = `view${++views}`;
-  localStorage.setItem("m2CurrentView", viewId);
+  localStorage.setItem(sharedKey("m2CurrentView"), viewId);
 });
 afterEach(async () => {
   Brain.stopAutoSync();
