@@ -1,5 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as own from "./held-names";
+
+const realTimeout = setTimeout;
+/** The windows' words take real time, on a busy machine a lot of it; nobody's patience ends before. */
+const answers = async () => {
+  await new Promise((resolve) => realTimeout(resolve, 1_000));
+  await vi.advanceTimersByTimeAsync(1_000);
+};
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout"] }));
+afterEach(() => void vi.useRealTimers());
 
 test("without the browser's locks, too, one window has a name until its work ends, also when two ask at once", async () => {
   const path = `${import.meta.resolve("./held-names.ts")}?other`;
@@ -13,13 +22,17 @@ test("without the browser's locks, too, one window has a name until its work end
     });
   };
   const both = [own.runIfFree("card", work("own"), false), other.runIfFree("card", work("other"), false)];
-  await Promise.race(both);
-  await expect.poll(() => ran).toHaveLength(1);
-  await other.runIfFree("card", work("late"), false);
+  await answers();
+  expect(ran).toHaveLength(1);
+  const late = other.runIfFree("card", work("late"), false);
+  await answers();
+  await late;
   expect(ran).toHaveLength(1);
   end();
   await Promise.all(both);
   void other.runIfFree("card", work("next"), true);
-  await own.runIfFree("card", work("late"), false);
+  const last = own.runIfFree("card", work("late"), false);
+  await answers();
+  await last;
   expect(ran.slice(1)).toEqual(["next"]);
 });
