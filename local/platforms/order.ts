@@ -52,7 +52,10 @@ export function noteReplaced(
   const pathOf = (each: string) => idempotencyPath(branch, `${channel}_${each}`);
   return database.transaction((transaction) => {
     const made = transaction.get(pathOf(key))!.fields;
-    for (const each of keysIn(before)) transaction.set(pathOf(each), { ...made, key });
+    // one that has arrived meanwhile is an order of its own, and its money finds it by this
+    for (const path of keysIn(before).map(pathOf)) {
+      if (!transaction.get(path)) transaction.set(path, { ...made, key });
+    }
   });
 }
 

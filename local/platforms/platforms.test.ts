@@ -20,6 +20,7 @@ import { callableFunctions } from "../functions/all";
 import { toChanges } from "../functions/orders/store";
 import type { RunningLocal } from "../server/start";
 import { readChannelMenu } from "./channel-menu";
+import { noteReplaced } from "./order";
 
 let cloud: RunningLocal;
 
@@ -229,9 +230,9 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   expect(await openAs("counter-pc", "/")).not.toContain("<title>Order online</title>");
 });
 
-/** The kiosk's menu by a link of its own, open at any hour. */
 const keyText = (key: number) => String(key).padStart(32, "0");
 
+/** The kiosk's menu by a link of its own, open at any hour. */
 async function openOnlineShop() {
   const { token } = await call("generateOnlineOrderToken", {
     branchCode: BRANCH,
@@ -355,6 +356,14 @@ test("an online order tells each station what to make, is made once, and one gue
   // what the guest had sent before he changed it arrives only now
   const changed = await send(2, [fries], { before: [keyText(13)] });
   expect(await order(13, burger)).toEqual(changed);
+  // one that has arrived in the same moment stays an order of its own
+  await noteReplaced(
+    cloud.database,
+    { branch: BRANCH, channel: "online" },
+    { before: [keyText(1)] },
+    keyText(2),
+  );
+  expect(await order(1, burger, fries)).toEqual(placed);
   for (let key = 3; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
   expect(await order(11, fries)).toEqual({ error: expect.stringContaining("Many orders") });
   await setHours(true);
