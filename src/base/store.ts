@@ -1,6 +1,7 @@
 import { runIfFree } from "./held-names";
 import { createSignal } from "./signal";
 import { MINUTE } from "./time";
+import { delay } from "./wait";
 
 /**
  * The small store of the device (localStorage), shared by all its screens: settings, drafts, queues. The only
@@ -131,15 +132,24 @@ export async function ifFree(name: string, work: () => Promise<void>, { isNew = 
   await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
 }
 
-/** Takes the name until this window is closed. Answers false when another one has it. */
-function holdIfFree(name: string): Promise<boolean> {
+/** Takes the name until this window is closed, or `end` has come. Answers false when another one has it. */
+function holdIfFree(name: string, end = () => new Promise<void>(() => {})): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const hold = () => {
       resolve(true);
-      return new Promise<void>(() => {});
+      return end();
     };
     ifFree(name, hold).then(() => resolve(false), reject);
   });
+}
+
+/**
+ * Whether this window asks first. It then has the name until the others have surely read what it has stored. Only the browser
+ * is asked, never another window, so a tap can wait for it: where it has no locks, everybody is the first.
+ */
+export async function isFirst(name: string): Promise<boolean> {
+  if (typeof navigator !== "object" || !navigator.locks) return true;
+  return holdIfFree(name, () => delay(5_000));
 }
 
 const MOST_WINDOWS = 9;

@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
-import { readJson, type Stored, writeJson } from "../../base/store";
+import { isFirst, readJson, type Stored, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
 import { dayKey } from "../../base/time";
 import { branchKey } from "../identity/branch-key";
@@ -12,9 +12,20 @@ import type { OrderRow } from "./rules/order-row";
 const COUNTER = "ps:localDisplayCounter:v1";
 const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1";
 
+const nextNumber = (now: number) =>
+  Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
+
+/** For an order that is taken now: two windows that are tapped in one moment do not hear of each other's number in time. */
+export async function claimDisplayNumber(): Promise<number> {
+  const now = currentTime();
+  let number = nextNumber(now);
+  while (!(await isFirst(`${branchKey(COUNTER)}:${dayKey(now)}:${number}`))) number++;
+  return number;
+}
+
 /** The next number of the day for an order taken here. It counts as given, also when nobody uses it. */
-export function takeLocalDisplayNumber(now = currentTime()): string {
-  const counter = Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
+export function takeLocalDisplayNumber(now = currentTime(), claimed = 0): string {
+  const counter = Math.max(nextNumber(now), claimed);
   writeToday(COUNTER, { counter }, now);
   return String(counter);
 }

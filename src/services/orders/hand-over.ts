@@ -28,6 +28,8 @@ export interface TakenOrder extends Omit<PassingFields, "notes" | "scheduledFor"
   viewId: string;
   /** Where the screen's unpaid orders are not called as those of the order screen are. */
   paymentType?: "pay_later" | "pending";
+  /** Of `claimDisplayNumber`, where somebody has just tapped. */
+  claimed?: number;
   /** When it was taken, and what the guest was told, where that was before now. */
   before?: { takenAt: number | undefined; displayNumber: string | undefined };
 }
@@ -74,7 +76,7 @@ export function clearWhenTaken(
  * to the kitchen unpaid. Fails with a sentence for the cashier when the device could not store it: then it is not taken.
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
-  const { key, lines, note, customer, terms, readyAt, paymentType, before } = taken;
+  const { key, lines, note, customer, terms, readyAt, paymentType, claimed, before } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -115,7 +117,7 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         },
         ...(discount?.type &&
           discount.value > 0 && { orderDiscount: { type: discount.type, value: discount.value } }),
-        localDisplayNumber: number ?? takeLocalDisplayNumber(now),
+        localDisplayNumber: number ?? takeLocalDisplayNumber(now, claimed),
         localTotals: { subtotal, tax, total },
         localTotalsPreferred: true,
         sentMode: way,

@@ -4,6 +4,7 @@ import { MINUTE } from "../../../base/time";
 import { getOrdersStore } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
+import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
 import { onOrderResolved } from "../../../services/orders/resolves";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
@@ -54,7 +55,11 @@ export const checkout = () => take("checkout");
 /** It goes to the kitchen unpaid, and is paid from the board. */
 export const sendToKitchen = () => take("kitchen");
 
-function take(way: "checkout" | "kitchen"): void {
+async function take(way: "checkout" | "kitchen"): Promise<void> {
+  const own = key;
+  const claimed = await claimDisplayNumber();
+  // the second tap of a hurried finger
+  if (key !== own) return;
   if (cart.lines.length === 0) {
     void showMessage("Cart is empty");
     return;
@@ -62,7 +67,7 @@ function take(way: "checkout" | "kitchen"): void {
   if (isLeftOut() || hasSoldOut()) return;
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
-    const { order } = handOver({ ...taken, viewId: getState().viewId }, way);
+    const { order } = handOver({ ...taken, claimed, viewId: getState().viewId }, way);
     clearCart();
     // the second one would only say that the cart is empty, in front of the payment
     ignoreSecondTap();

@@ -4,6 +4,7 @@ import { followSentOrder } from "../../../services/counter/sent-order";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
+import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { handOver, type TakenOrder } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -37,7 +38,8 @@ async function finish(way: Way): Promise<void> {
   isFinishing = true;
   try {
     if (!isComplete() || !(await hasCustomer())) return;
-    if (getState().session.mode === "new") takeOrder(way);
+    const claimed = await claimDisplayNumber();
+    if (getState().session.mode === "new") takeOrder(way, claimed);
     else await saveOrder(way);
   } catch (error) {
     say(messageOf(error), "error", 6500);
@@ -98,7 +100,7 @@ function keep(taken: TakenOrder, way: Way): OrderRow {
   }
 }
 
-function takeOrder(way: Way): void {
+function takeOrder(way: Way, claimed: number): void {
   // notes that cost nothing are no order to be paid
   const isEmpty = !cart.lines.some((line) => way === "kitchen" || !line.isNote || line.unitPrice > 0);
   if (isEmpty) {
@@ -110,7 +112,7 @@ function takeOrder(way: Way): void {
   const kitchenLeadTimeMin = getKitchenLeadTime();
   const terms = orderTerms();
   const taken = { key, lines: cart.lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId };
-  const order = keep(taken, way);
+  const order = keep({ ...taken, claimed }, way);
   clearOrder();
   const orderNumber = getDisplayNumber(order);
   getOrdersStore()?.upsertLocalOrder(order);

@@ -7,6 +7,7 @@ import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore } from "../../../services/counter/orders";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
 import type { KioskCart } from "../../../services/frames/messages";
+import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { onOrderResolved } from "../../../services/orders/resolves";
@@ -43,7 +44,7 @@ async function hearOfLastTap(): Promise<void> {
 /** The order is taken, and paid next. */
 export async function checkout(): Promise<void> {
   await hearOfLastTap();
-  const order = takeNewOrder("checkout");
+  const order = takeNewOrder("checkout", await claimDisplayNumber());
   if (order) openPaymentModal(order, { isNew: true });
 }
 
@@ -51,7 +52,7 @@ export async function checkout(): Promise<void> {
 export async function sendNewOrder(): Promise<void> {
   await hearOfLastTap();
   const key = getCart()?.key;
-  const order = takeNewOrder("kitchen");
+  const order = takeNewOrder("kitchen", await claimDisplayNumber());
   if (order && key) tellOfKitchen(key, order);
 }
 
@@ -81,7 +82,7 @@ function tellOfKitchen(key: string, order: TodayOrderRow): void {
 }
 
 /** The frame's key names the order until it is handed over: taken twice, it is still one. */
-function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
+function takeNewOrder(way: "checkout" | "kitchen", claimed: number): TodayOrderRow | undefined {
   const editing = getEditing();
   const cart = getCart();
   if (!editing || editing.order || !cart?.key || !isFinished(cart)) return undefined;
@@ -106,6 +107,7 @@ function takeNewOrder(way: "checkout" | "kitchen"): TodayOrderRow | undefined {
         // with yesterday's date by mistake it would be on nobody's list: it is made at once
         ...(readyAt > currentTime() && { readyAt }),
         kitchenLeadTimeMin: getKitchenLeadTime(),
+        claimed,
       },
       way,
     );
