@@ -4,6 +4,7 @@ import type { RequestOf } from "../../../../services/cloud/rules/functions";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { isReplaced } from "../../../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../../../services/orders/today";
+import { failureOf } from "../../../../services/outbox/failure";
 import { type ModalOptions, openModal } from "../../../../ui/overlays/modal";
 import { tellOfBill, whileBillChanges } from "../bill-changes";
 import { changeBills } from "./cloud";
@@ -66,7 +67,10 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
         dropSources(request);
         tellOfBill(sources, toasts.done, "success");
       } catch (failure) {
-        tellOfBill(sources, `${toasts.failed}: ${messageOf(failure)}`, "error");
+        const isUnknown = failureOf(failure).unanswered;
+        // the orders tell by themselves what became of them when only the answers were lost
+        if (isUnknown && sourcesOf(request).every(isReplaced)) tellOfBill(sources, toasts.done, "success");
+        else tellOfBill(sources, `${isUnknown ? looks.title : toasts.failed}: ${messageOf(failure)}`, "error");
       }
     });
   };
