@@ -1,15 +1,26 @@
+import { linksOfAddedTickets } from "../orders/rules/no-show";
 import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
 import { isRefusedCard } from "../orders/rules/today/queued-work";
 import { namesOf } from "../orders/rules/today/today-order";
 import type { TodayOrderRow } from "../orders/today";
 import { QUEUES, removeTask, tasksOfOrder } from "../outbox/tasks";
 import { listAttempts } from "../payments/card/attempts";
-import { getOrdersStore } from "./orders";
+import { getOrdersStore, listOrders } from "./orders";
 
-/** Whether money was taken for the order, here or elsewhere, sent or not. */
+/**
+ * Whether money was taken, here or elsewhere, sent or not, for the order or for what was added to it after the kitchen had it:
+ * that is cancelled together with it.
+ */
 export function hasPayment(order: TodayOrderRow): boolean {
-  const isTaken = tasksOfOrder(QUEUES.payments, namesOf(order)).some((task) => !isRefusedCard(task));
-  return isTaken || isOrderPaymentLockedForEdit(order);
+  const links = linksOfAddedTickets(order.id, order);
+  const isAdded = (other: TodayOrderRow) =>
+    other.type === "add_after_kitchen" && links.some(([field, value]) => other[field] === value);
+  return [order, ...listOrders().filter(isAdded)].some(isPaid);
+}
+
+function isPaid(ticket: TodayOrderRow): boolean {
+  const isTaken = tasksOfOrder(QUEUES.payments, namesOf(ticket)).some((task) => !isRefusedCard(task));
+  return isTaken || isOrderPaymentLockedForEdit(ticket);
 }
 
 const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];

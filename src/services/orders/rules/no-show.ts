@@ -21,9 +21,11 @@ export function noShowFields<Time>(now: Time) {
   } satisfies Partial<OrderDoc>;
 }
 
+type Link = ["parentOrderId" | "orderId" | "parentOrderNumber", string | number];
+
 /** By which fields tickets name the order that they were added to after the kitchen had it. */
-export function linksOfAddedTickets(orderId: string, { orderNumber }: OrderDoc): [string, string | number][] {
-  const links: [string, string | number][] = [
+export function linksOfAddedTickets(orderId: string, { orderNumber }: OrderDoc): Link[] {
+  const links: Link[] = [
     ["parentOrderId", orderId],
     ["orderId", orderId],
   ];

@@ -70,7 +70,8 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
         const isUnknown = failureOf(failure).unanswered;
         // the orders tell by themselves what became of them when only the answers were lost
         if (isUnknown && sourcesOf(request).every(isReplaced)) tellOfBill(sources, toasts.done, "success");
-        else tellOfBill(sources, `${isUnknown ? looks.title : toasts.failed}: ${messageOf(failure)}`, "error");
+        else
+          tellOfBill(sources, `${isUnknown ? looks.title : toasts.failed}: ${messageOf(failure)}`, "error");
       }
     });
   };
