@@ -2,6 +2,7 @@ import { render } from "lit-html";
 import { changeBorrowed, describeCart } from "../../services/cart/borrowed";
 import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { KioskCart } from "../../services/frames/messages";
+import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { isModalOpen, modalsChanged } from "../../ui/overlays/modal";
 import { dishButtons } from "./bar/order-buttons";
@@ -22,7 +23,7 @@ export function startKiosk(bar: HTMLElement): void {
   onMessage(() => [parent], {
     "register:reset": ({ __nonce }) => open(__nonce, beginNewOrder),
     "register:loadOrder": ({ __nonce, payload }) =>
-      open(__nonce, (nonce) => beginEdit(payload.order as OrderRow, nonce, [])),
+      open(__nonce, (nonce) => beginEdit(payload.order as OrderRow, nonce, payload.added as OrderItem[])),
     "register:changeLine": (asked) => {
       changeBorrowed(cart, asked, canHaveMore);
       touchLine(asked.lineId);

@@ -5,6 +5,8 @@ import { pause } from "../../base/pause";
 import { startPastDays } from "../../services/counter/past-days";
 import { startCounter } from "../../services/counter/start";
 import type { RestaurantContext } from "../../services/identity/context";
+import type { OrderItem } from "../../services/orders/rules/order-document";
+import type { TodayOrderRow } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { ensureEmployeeSession } from "../../services/permissions/employee-login";
@@ -12,12 +14,12 @@ import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
-import { detailsView } from "./details/details";
+import { detailsView, whyNoEdit } from "./details/details";
 import { registerDevice } from "./device";
 import { startEditor } from "./edit/editor";
-import { goOnEditing, nameWindow } from "./edit/state";
+import { getEditing, goOnEditing, nameWindow, openEditOrderModal } from "./edit/state";
 import { ordersView } from "./list";
-import { installRegisterAlertToNotice } from "./notices";
+import { installRegisterAlertToNotice, showRegisterNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
 import { loadSettings, toolbar } from "./toolbar";
 import "./register.css";
@@ -37,6 +39,14 @@ startSignIn({
   onSignedIn: (context, logOut) => void start(context, logOut),
 });
 
+/** From a warning, which stands above whatever is open. */
+function editOrder(order: TodayOrderRow, added: readonly OrderItem[]): boolean {
+  const why = getEditing() ? "First save or leave the order that is open." : whyNoEdit(order);
+  if (why) showRegisterNotice(why, { type: "warn", ttlMs: 4_200 });
+  else openEditOrderModal(order, added);
+  return !why;
+}
+
 async function start(context: RestaurantContext, logOut: () => Promise<void>): Promise<void> {
   while (!(await ensureEmployeeSession({ allowOwnerFallback: true })));
   const [head, list, details] = ["header", "main", "aside"].map((name) =>
@@ -54,7 +64,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
     .then(({ startPrintJobs }) => startPrintJobs(context.branch));
   try {
     followOrders();
-    await startCounter(context, { notices: document.body });
+    await startCounter(context, { notices: document.body, editOrder });
     daysChanged.listen(startPastDays((now) => daysOf(getFilters(), now)));
     takeUpCharges();
     await nameWindow();

@@ -8,8 +8,11 @@ export interface CounterPage {
   notices: HTMLElement;
   /** Which order is selected there: what concerns it is told first. */
   selection?: { getOrder: () => TodayOrderRow | undefined; changed: Signal<void> };
-  /** Opens an order for editing, with dishes that are still to be added to it. */
-  editOrder?: (order: TodayOrderRow, added: readonly OrderItem[]) => void;
+  /**
+   * Opens an order for editing, with dishes that are still to be added to it. Answers false when it has said why it cannot now:
+   * then the warning that asked for it stays.
+   */
+  editOrder?: (order: TodayOrderRow, added: readonly OrderItem[]) => unknown;
   /** It sells by what the device has, at the device's own tax rate. */
   isLocalOnly?: boolean;
 }

@@ -148,6 +148,8 @@ interface KioskOrder {
   paymentType?: string | undefined;
   /** As this device has it, with everything that was changed on it. */
   order: Record<string, unknown>;
+  /** Dishes that are still to be added to it. */
+  added: unknown[];
 }
 
 /** The order as it stands in the menu's frame. */

@@ -28,6 +28,7 @@ import { findMissing, leastText } from "../../../services/menu/rules/quick/quick
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import { getWindowName, type Menu } from "../edit/state";
@@ -84,7 +85,7 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
   stockChanged.listen(redraw);
 }
 
-function begin(next: string, of: OrderRow | undefined): void {
+function begin(next: string, of: OrderRow | undefined, added: readonly OrderItem[] = []): void {
   order = of;
   if (next !== nonce) {
     nonce = next;
@@ -96,7 +97,10 @@ function begin(next: string, of: OrderRow | undefined): void {
     cart.note({ nonce, key });
     const mode = of ? modeOfOrder(of) : "remove";
     if (isBegun) cart.set(before.lines, before.mode);
-    else cart.set(of ? openLines(collectItemsFromTicket(of), mode) : [], mode);
+    else {
+      const lines = of ? openLines(collectItemsFromTicket(of), mode) : [];
+      cart.set([...lines, ...openLines(added, "remove")], mode);
+    }
     close();
   }
   changed();
@@ -104,7 +108,8 @@ function begin(next: string, of: OrderRow | undefined): void {
 
 /** What the register asks of the frame, too. */
 export const hearRegister: Menu = (_type, fields) => {
-  if ("payload" in fields) begin(fields.__nonce, fields.payload.order as OrderRow);
+  if ("payload" in fields)
+    begin(fields.__nonce, fields.payload.order as OrderRow, fields.payload.added as OrderItem[]);
   else if ("__nonce" in fields) begin(fields.__nonce, undefined);
   else if ("by" in fields) {
     changeBorrowed(cart, fields, canHaveMore);

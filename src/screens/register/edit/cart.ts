@@ -90,9 +90,12 @@ function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean
   const row = (label: string, cents: Cents, look = "") =>
     html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${formatCurrency(cents)}</dd>`;
   const rate = order?.taxRate ?? getTaxRate();
-  return html`<dl>
-    ${row("Subtotal:", toCents(subtotal) - (before?.subtotal ?? 0))}
+  // of a paid order only what this edit changes, and what was due before it
+  const change = html`${row("Subtotal:", toCents(subtotal) - (before?.subtotal ?? 0))}
     ${row(`Tax (${rate}%):`, toCents(tax) - (before?.tax ?? 0))}
+    ${before?.due ? row("Due before:", before.due) : nothing}`;
+  return html`<dl>
+    ${isPaid && !isChanged ? nothing : change}
     ${isPaid ? row("Due:", dueAfter(cart, order), "due") : row("Total:", toCents(cart.totals.total), "due")}
   </dl>`;
 }

@@ -27,6 +27,8 @@ export interface Editing {
   nonce: string;
   /** The order that is changed, as it was when the change began; nothing for a new one. */
   order?: TodayOrderRow | undefined;
+  /** Still to be added to it, as it was refused before. */
+  added?: readonly OrderItem[];
   guest: CustomerInfo;
   /** As entered, without a time zone. */
   pickupTime: string;
@@ -97,11 +99,11 @@ export function beginNewOrder(guest: CustomerInfo, pickupTime: string): void {
   begin({ nonce: randomUuid(), guest, pickupTime });
 }
 
-export function openEditOrderModal(shown: TodayOrderRow): void {
+export function openEditOrderModal(shown: TodayOrderRow, added: readonly OrderItem[] = []): void {
   keepOrder(shown);
   // the cloud's copy may have come since the row was drawn
   const order = findOrder({ orderId: shown.id }) ?? shown;
-  begin({ nonce: randomUuid(), order, guest: readCustomerInfo(order), pickupTime: "" });
+  begin({ nonce: randomUuid(), order, added, guest: readCustomerInfo(order), pickupTime: "" });
 }
 
 export function changeGuest(guest: CustomerInfo, pickupTime: string): void {
@@ -180,7 +182,7 @@ export function takeCart({ __nonce, payload }: FrameMessages["kiosk:cartUpdate"]
  * it was when the change began, also when others have changed or removed it before the menu came.
  */
 function tellMenu(): void {
-  const { nonce = randomUuid(), order } = editing ?? {};
+  const { nonce = randomUuid(), order, added = [] } = editing ?? {};
   if (!order) {
     menu?.("register:reset", { __nonce: nonce });
     return;
@@ -200,6 +202,7 @@ function tellMenu(): void {
       paymentStatus: order.paymentStatus,
       paymentType: order.paymentType,
       order: { ...order },
+      added: [...added],
     },
   });
 }

@@ -37,9 +37,8 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
       const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";
       const open = () => {
-        takeAway();
         const now = order && findOrder({ orderId: order.id });
-        if (now) editOrder?.(now, added);
+        if (!now || editOrder?.(now, added) !== false) takeAway();
       };
       const takeAway = showPanelWarningBanner(
         `A change of order #${number} was not saved: ${sentence(deadReason)} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,

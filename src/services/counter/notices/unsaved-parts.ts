@@ -9,9 +9,8 @@ export function tellOfUnsavedParts({ editOrder }: CounterPage): void {
   onUnsavedParts(({ names, text }) => {
     const find = () => names.map((orderId) => findOrder({ orderId })).find(Boolean);
     const open = () => {
-      takeAway();
       const now = find();
-      if (now) editOrder?.(now, []);
+      if (!now || editOrder?.(now, []) !== false) takeAway();
     };
     const order = find();
     const action = editOrder && order && { label: "Open order", work: open };
