@@ -88,10 +88,11 @@ export async function clearDeletedOrders(): Promise<number> {
 async function findDeletedOrder({
   type,
   payload,
+  branch,
 }: TaskOf<typeof QUEUES.payments>): Promise<string | undefined> {
   if (type !== "updateOrderPayment") return undefined;
-  const { orderId: id, clientOrderId, branchCode } = payload;
+  const { orderId: id, clientOrderId } = payload;
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) return undefined;
-  return (await fateOf(orderId, branchCode || undefined)) === "deleted" ? orderId : undefined;
+  return (await fateOf(orderId, branch)) === "deleted" ? orderId : undefined;
 }

@@ -14,6 +14,7 @@ import { startNotices } from "./notices/start";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
 import { loadOrdersAgain, showOrders } from "./orders";
+import { sendForOtherBranches } from "./other-branches";
 import type { CounterPage } from "./page";
 
 /**
@@ -34,7 +35,11 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   updateLocalDisplayCounterFromCloud(store.listForRender());
   showOrders(store);
   // else an order could set out as it was before its last change, which the device has still to find
-  withLimit(journalRead, 20 * SECOND).then(sendQueuedWork, sendQueuedWork);
+  const send = () => {
+    sendQueuedWork();
+    sendForOtherBranches();
+  };
+  withLimit(journalRead, 20 * SECOND).then(send, send);
   startNotices(page);
   const sync = new TodayOrdersSync(store);
   followCloudState(store);

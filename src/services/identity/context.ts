@@ -33,14 +33,32 @@ const SIGNED_OUT = "signedOut";
  */
 let own: Account | undefined;
 
+/** Another branch of the account, where this page alone works. The device stays in its own. */
+let visited: string | undefined;
+
 /** Fails when nobody has signed in on this device, or no branch is known. */
 export function getRestaurantContext(): RestaurantContext {
   const uid = own?.uid || readText(UID) || "";
-  const branch = own?.branch || textOf(readText(BRANCH));
+  const branch = visited || getHomeBranch();
   if (uid === "") throw new Error("No authenticated restaurant context");
   if (branch === "") throw new Error("No restaurant branch context");
   return { uid, branch };
 }
+
+/** Where the device stands, and its printers with it; empty when no branch is known. */
+export const getHomeBranch = (): string => own?.branch || textOf(readText(BRANCH));
+
+/**
+ * From now on this page works in that branch, for one of its orders or for what waits to be sent there. Nothing of it is
+ * stored. Answers false, and changes nothing, when the account may not use the branch.
+ */
+export function visitBranch(code: string): boolean {
+  const branch = findBranchCode(getAllowedBranches(), code);
+  if (branch !== undefined) visited = branch === getHomeBranch() ? undefined : branch;
+  return branch !== undefined;
+}
+
+export const isVisiting = (): boolean => visited !== undefined;
 
 /** The same, or nothing. */
 export function findRestaurantContext(): RestaurantContext | undefined {

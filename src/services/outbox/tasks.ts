@@ -3,7 +3,7 @@ import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, remove, type Stored } from "../../base/store";
-import { findRestaurantContext, getRestaurantContext } from "../identity/context";
+import { findRestaurantContext, getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
 import { writeForSure } from "./headroom";
 import { noteChange, noteNew } from "./journal";
@@ -67,9 +67,21 @@ export function listUnsent<Of extends Queue>(queue: Of): TaskOf<Of>[] {
   return ownTasks(queue).filter((task) => !task.isRefused);
 }
 
-/** What the queue has given up on: the cloud has decided against it, or it has failed for hours. */
+/** What the queue has given up on, in any branch: the cloud has decided against it, or it has failed for hours. */
 export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
-  return ownTasks(queue).filter((task) => task.deadAt);
+  return listEverywhere(queue).filter((task) => task.deadAt);
+}
+
+/** All that the account has left in one queue or in any, also for other branches that it may use. */
+export function listEverywhere<Of extends Queue>(queue?: Of): TaskOf<Of>[] {
+  const here = findRestaurantContext();
+  const tasks = [...readEntries(queue && `${queue}:`).values()].filter(({ uid }) => uid === here?.uid);
+  // nearly always there are none for others
+  const others = tasks.some(({ branch }) => branch !== here?.branch) ? getAllowedBranches() : [];
+  return tasks
+    .map((task) => task as OutboxTask as TaskOf<Of>)
+    .filter(({ branch }) => branch === here?.branch || others.includes(branch))
+    .sort(byAge);
 }
 
 /**

@@ -6,12 +6,11 @@ import { badge } from "../../ui/content/badge";
 import { list } from "../../ui/content/list";
 import { button } from "../../ui/controls/button";
 import { openModal } from "../../ui/overlays/modal";
-import { findRestaurantContext } from "../identity/context";
 import { countUnsentEdits } from "../menu/edits/unsent";
 import { unsentSums } from "../orders/rules/today/unsent-sums";
 import { getTaxRate } from "../orders/tax-rate";
 import type { OutboxTask } from "../outbox/rules/task";
-import { hurry, listDeadLetters, listTasks, onUnsentWork, QUEUES, unsentWorkByOrder } from "../outbox/tasks";
+import { hurry, listEverywhere, onUnsentWork, QUEUES, unsentWorkByOrder } from "../outbox/tasks";
 import { sendQueuedWork } from "./queues";
 import "./views/views.css";
 
@@ -19,7 +18,7 @@ import "./views/views.css";
 const COUNTED = Object.values(QUEUES).filter((queue) => queue !== QUEUES.approvals);
 
 const listUnsent = () =>
-  COUNTED.flatMap((queue) => [...listTasks(queue), ...listDeadLetters(queue)]).filter(
+  COUNTED.flatMap((queue) => listEverywhere(queue)).filter(
     // it only has the price of a paid order checked
     ({ type }) => type !== "verifyOrderTotals",
   );
@@ -38,7 +37,6 @@ export async function mayLeaveUnsentWork(leave: string): Promise<boolean> {
 
 function ask(leave: string, menuChanges: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const branch = findRestaurantContext()?.branch ?? "its branch";
     /** What has been sent keeps its row, so that no button moves. */
     const shown = new Set<string>();
     let isWaiting = false;
@@ -72,7 +70,7 @@ function ask(leave: string, menuChanges: number): Promise<boolean> {
       const news =
         isWaiting || isSent
           ? newsOf(tasks, menuChanges)
-          : `This stays on the device until it works for ${branch} again.`;
+          : "This stays on the device until it works for this restaurant again.";
       return html`${list({
         label: "Unsent work",
         content: { state: "loaded", rows: sums.filter(({ kind }) => shown.has(kind)) },

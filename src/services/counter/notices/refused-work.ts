@@ -1,4 +1,6 @@
 import { moneyText, readCents } from "../../../base/money";
+import { recordOf, textOf } from "../../../base/text";
+import { findRestaurantContext } from "../../identity/context";
 import { editRefusalOf } from "../../orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { isRefusedCard } from "../../orders/rules/today/queued-work";
@@ -77,8 +79,14 @@ function sentenceOf(task: TaskOf): string {
   const order = orderNamesOf(task)
     .map((orderId) => findOrder({ orderId }))
     .find(Boolean);
-  const name = order ? `order #${getDisplayNumber(order)}` : "an order";
+  const name = order ? `order #${getDisplayNumber(order)}` : nameOfUnknown(task);
   return `${whatOf(task, name)}: ${task.deadReason}`;
+}
+
+function nameOfUnknown({ branch, payload }: TaskOf): string {
+  if (branch === findRestaurantContext()?.branch) return "an order";
+  const number = textOf(recordOf(payload).orderNumber).replace(/^#/, "");
+  return number === "" ? `an order of ${branch}` : `order #${number} of ${branch}`;
 }
 
 function whatOf({ type, payload }: TaskOf, order: string): string {
