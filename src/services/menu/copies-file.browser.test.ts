@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { openRecords } from "../../base/records";
 import { exportLocalCache, importLocalCache } from "./copies-file";
+import { guardFirstMenu } from "./first-copies";
 import { getViewLayout } from "./layouts";
 import { getMenuState } from "./menus";
 import { getM2QuickMenu, keepQuickMenu } from "./quick-menu";
@@ -47,6 +49,20 @@ test("what a device has comes back as it was, and nothing else does", async () =
   expect(titleNow()).toBe("Tea");
   expect(await importLocalCache({ backup: green })).toMatchObject({ applied: [menu] });
   expect(titleNow()).toBe("Green tea");
+});
+
+test("a new till that goes off before the browser has stored its menu has it at the next start", async () => {
+  const account = { restaurantUid: "owner", restaurantBranch: "MAIN" };
+  localStorage.clear();
+  Object.assign(localStorage, account);
+  await guardFirstMenu();
+  await keepQuickMenu(main, { items: [{ id: "soup", level: "level1", price: 6 }], customizations: [] });
+  const safe = await openRecords("firstMenu");
+  await expect.poll(async () => (await safe.read("")).size).toBe(1);
+  localStorage.clear();
+  Object.assign(localStorage, account);
+  await guardFirstMenu();
+  expect(localStorage.getItem(quick)).toContain("items:");
 });
 
 test.each<[string, Record<string, unknown>]>([

@@ -45,6 +45,7 @@ interface SyncOptions {
 export function startAutoSync(options: SyncOptions = {}): void {
   hasOnlyQuickViews = options.hasOnlyQuickViews ?? hasOnlyQuickViews;
   if (endings.length === 0) {
+    import("./first-copies").then(({ guardFirstMenu }) => guardFirstMenu()).catch(console.warn);
     const timer = setInterval(keepUp, LOOK_AROUND_EVERY);
     endings = [() => clearInterval(timer), onAuthStateChanged(getCloud().auth, keepUp), () => running?.end()];
   }
