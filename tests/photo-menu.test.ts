@@ -44,7 +44,11 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   await press(owner, "Kitchen");
-  await owner.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
+  const number = owner.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./);
+  await number.waitFor();
+  // the power went before the guest had read it
+  await owner.reload();
+  await number.waitFor();
   await card(owner, "Drinks").click();
   await card(owner, "Bottled Water").click();
   // the last one was sold at the counter

@@ -36,7 +36,7 @@ function cartBox(): TemplateResult {
   const isWaiting = getState().flow.way.length > 1 || getState().isAdminMode;
   return html`<header>
       <h2>Cart</h2>
-      <button type="button" id="cartClearBtn" aria-disabled=${isEmpty ? "true" : nothing} @click=${clearCart}>Clear</button>
+      <button type="button" id="cartClearBtn" aria-disabled=${isEmpty ? "true" : nothing} @click=${() => clearCart()}>Clear</button>
     </header>
     <div id="cartItems" class="cart-items">${cartRows(cart, { hasUnitPrices: true, mayAdd })}</div>
     <dl class=${isEmpty ? "none" : ""}>

@@ -1,13 +1,14 @@
 import { randomUuid } from "../../../base/ids";
-import { joinNames, messageOf } from "../../../base/text";
+import { joinNames, messageOf, recordOf } from "../../../base/text";
 import { MINUTE } from "../../../base/time";
-import { getOrdersStore } from "../../../services/counter/orders";
+import { getOrdersStore, ordersRead } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
-import { onOrderResolved } from "../../../services/orders/resolves";
+import { onOrderResolved, readResolvedOrder } from "../../../services/orders/resolves";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderTerms } from "../../../services/orders/rules/totals";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import { getServiceFees } from "../../../services/payments/fee-settings";
@@ -34,18 +35,24 @@ const keyOf = (stored: unknown) =>
   typeof stored === "string" && stored !== "" ? stored : `loc_${randomUuid()}`;
 
 export function keepOrderKey(): void {
-  key = keyOf(cart.readNotes().key);
-  cart.note({ key });
+  const { key: stored, taken } = cart.readNotes();
+  key = keyOf(stored);
+  cart.note({ key, taken });
+  void tellAgain(recordOf(taken));
   const own = key;
-  const clear = () => clearCart();
+  const clear = () => {
+    const { changedAt: at } = cart;
+    clearCart({ key: own, at });
+    if (own !== tapped) void tellAgain({ key: own, at });
+  };
   clearWhenTaken(own, { isOpen: () => key === own, isEmpty: cart.lines.length === 0, clear });
 }
 
-/** The lines, and the dish that is being put together. */
-export function clearCart(): void {
+/** The lines, and the dish that is being put together. `taken`: as their order was taken. */
+export function clearCart(taken?: { key: string; at: number }): void {
   cart.set([], "remove");
   key = keyOf(undefined);
-  cart.note({ key });
+  cart.note({ key, taken });
   change({ flow: NO_FLOW });
 }
 
@@ -54,6 +61,9 @@ export const checkout = () => take("checkout");
 
 /** It goes to the kitchen unpaid, and is paid from the board. */
 export const sendToKitchen = () => take("kitchen");
+
+/** The order that is being taken now, and not found after a power cut. */
+let tapped = "";
 
 async function take(way: "checkout" | "kitchen"): Promise<void> {
   const own = key;
@@ -67,8 +77,9 @@ async function take(way: "checkout" | "kitchen"): Promise<void> {
   if (isLeftOut() || hasSoldOut()) return;
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
+    tapped = key;
     const { order } = handOver({ ...taken, claimed, viewId: getState().viewId }, way);
-    clearCart();
+    clearCart({ key: taken.key, at: Date.now() });
     // the second one would only say that the cart is empty, in front of the payment
     ignoreSecondTap();
     getOrdersStore()?.upsertLocalOrder(order);
@@ -98,7 +109,7 @@ function tellNumber(orderId: string): void {
     hide();
     hide = showToast(text, "success", { place: "top", ttlMs: 10_000 });
   };
-  const late = setTimeout(tell, NUMBER_WAITS);
+  const late = setTimeout(tell, readResolvedOrder(orderId) ? 0 : NUMBER_WAITS);
   const end = onOrderResolved((reference) => {
     if (reference !== orderId) return;
     clearTimeout(late);
@@ -107,6 +118,18 @@ function tellNumber(orderId: string): void {
   });
   // by then another guest stands here
   setTimeout(end, MINUTE);
+}
+
+/** So long a guest stands before a screen that starts anew after a power cut. */
+const GUEST_STAYS = 3 * MINUTE;
+
+/** The number went with the screen, perhaps before it was read. */
+async function tellAgain({ key: orderId, at }: Record<string, unknown>): Promise<void> {
+  if (!isForGuests() || typeof orderId !== "string" || Math.abs(Date.now() - Number(at)) > GUEST_STAYS)
+    return;
+  await ordersRead;
+  const order = getOrdersStore()?.find({ orderId });
+  if (order && !moneyOf(order).isLocked) tellNumber(orderId);
 }
 
 /** A cashier knows whether the last one was kept for this guest. Where a guest stands alone, nobody does. */
