@@ -88,10 +88,21 @@ export interface DemoTill {
   close(): Promise<void>;
 }
 
-export async function openDemoTill({ ordersToday }: { ordersToday?: number } = {}): Promise<DemoTill> {
+export async function openDemoTill({
+  ordersToday,
+  isReadable = false,
+}: {
+  ordersToday?: number;
+  /** For a profile, which names functions as the pages do. */
+  isReadable?: boolean;
+} = {}): Promise<DemoTill> {
   const folder = mkdtempSync(join(tmpdir(), "bench-"));
   const pagesDir = join(folder, "pages");
-  await build({ configFile: resolve("vite.config.ts"), logLevel: "error", build: { outDir: pagesDir } });
+  await build({
+    configFile: resolve("vite.config.ts"),
+    logLevel: "error",
+    build: { outDir: pagesDir, minify: !isReadable },
+  });
   const local = await startLocal({
     dataDir: join(folder, "data"),
     pagesDir,

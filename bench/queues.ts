@@ -1,4 +1,5 @@
 import { openDemoTill } from "./page";
+import { findStandstills } from "./standstills";
 
 /**
  * A long evening without the Internet, with 300 paid orders waiting: on a till that is four times slower a tap never waits
@@ -8,7 +9,7 @@ import { openDemoTill } from "./page";
 const ORDERS = 300;
 const SLOWER = 4;
 const QUEUES = "zel:outbox:";
-const { page, local, close } = await openDemoTill();
+const { page, local, close } = await openDemoTill({ isReadable: true });
 const [order, payment] = ["#m2Frame", "#paymentFrame"].map((frame) => page.frameLocator(frame));
 
 await order!.getByText("Cheeseburger").waitFor({ state: "attached" });
@@ -39,48 +40,19 @@ await page.reload();
 // by then the shell has loaded all that it loads ahead
 await page.waitForTimeout(15_000);
 
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  /** Microseconds of the processor. */
-  tdur?: number;
-  args: { name?: string };
+async function tell(when: string, isOver: () => Promise<unknown>): Promise<void> {
+  console.log(`${when}, at worst:`);
+  for (const { ms, where } of await findStandstills(page, isOver)) {
+    console.log(`${(ms * SLOWER).toFixed(0).padStart(6)} ms  ${where}`);
+  }
 }
 
-/**
- * How long the page could take no tap, the worst first. What a task took of the processor says it also on a busy machine,
- * where clocks and a slowed browser do not.
- */
-async function standstills(isOver: () => Promise<unknown>): Promise<number[]> {
-  const browser = page.context().browser()!;
-  await browser.startTracing(page, { categories: ["disabled-by-default-devtools.timeline"] });
-  await isOver();
-  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
-  const threads = traceEvents.filter(({ args }) => args.name === "CrRendererMain");
-  return traceEvents
-    .filter(
-      ({ name, pid, tid }) =>
-        name === "RunTask" && threads.some((main) => main.pid === pid && main.tid === tid),
-    )
-    .map(({ tdur = 0 }) => (tdur / 1_000) * SLOWER)
-    .sort((one, other) => other - one);
-}
-
-const told = (times: number[]) =>
-  times
-    .slice(0, 5)
-    .map((time) => `${time.toFixed(0)} ms`)
-    .join(", ");
-
-/** A longer record is more than the browser can hand over. */
-const watch = () => standstills(() => page.waitForTimeout(20_000));
-
-console.log(`a tap waits while cut off, at worst: ${told(await watch())}`);
+await tell("a tap waits while cut off", () => page.waitForTimeout(20_000));
 local.switches.set({});
 const begin = Date.now();
-console.log(`once the cloud is back, at worst: ${told(await watch())}`);
 const hasWork = (prefix: string) => Object.keys(localStorage).some((key) => key.startsWith(prefix));
-while (await page.evaluate(hasWork, QUEUES)) await page.waitForTimeout(1_000);
+await tell("once the cloud is back", async () => {
+  while (await page.evaluate(hasWork, QUEUES)) await page.waitForTimeout(1_000);
+});
 console.log(`all is sent after ${Math.round((Date.now() - begin) / 1_000)} s`);
 await close();
