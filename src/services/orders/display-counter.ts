@@ -15,7 +15,10 @@ const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1";
 const nextNumber = (now: number) =>
   Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
 
-/** For an order that is taken now: two windows that are tapped in one moment do not hear of each other's number in time. */
+/**
+ * For an order that is surely taken now, as the number is left out otherwise: two windows that are tapped in one moment do
+ * not hear of each other's number in time.
+ */
 export async function claimDisplayNumber(): Promise<number> {
   const now = currentTime();
   let number = nextNumber(now);

@@ -66,15 +66,15 @@ export const sendToKitchen = () => take("kitchen");
 let tapped = "";
 
 async function take(way: "checkout" | "kitchen"): Promise<void> {
-  const own = key;
-  const claimed = await claimDisplayNumber();
-  // the second tap of a hurried finger
-  if (key !== own) return;
   if (cart.lines.length === 0) {
     void showMessage("Cart is empty");
     return;
   }
   if (isLeftOut() || hasSoldOut()) return;
+  const own = key;
+  const claimed = await claimDisplayNumber();
+  // the second tap of a hurried finger
+  if (key !== own) return;
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
     tapped = key;

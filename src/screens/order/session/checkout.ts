@@ -38,8 +38,7 @@ async function finish(way: Way): Promise<void> {
   isFinishing = true;
   try {
     if (!isComplete() || !(await hasCustomer())) return;
-    const claimed = await claimDisplayNumber();
-    if (getState().session.mode === "new") takeOrder(way, claimed);
+    if (getState().session.mode === "new") await takeOrder(way);
     else await saveOrder(way);
   } catch (error) {
     say(messageOf(error), "error", 6500);
@@ -100,13 +99,15 @@ function keep(taken: TakenOrder, way: Way): OrderRow {
   }
 }
 
-function takeOrder(way: Way, claimed: number): void {
+async function takeOrder(way: Way): Promise<void> {
   // notes that cost nothing are no order to be paid
   const isEmpty = !cart.lines.some((line) => way === "kitchen" || !line.isNote || line.unitPrice > 0);
   if (isEmpty) {
     say("Cart is empty", "warning", 3200);
     return;
   }
+  // before the cart is read: a tap may come in between
+  const claimed = await claimDisplayNumber();
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
   const { key = newOrderKey() } = session;
   const kitchenLeadTimeMin = getKitchenLeadTime();

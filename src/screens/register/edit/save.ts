@@ -41,10 +41,16 @@ async function hearOfLastTap(): Promise<void> {
   await delay(0);
 }
 
+/** An order that is not taken after all would leave a number out. */
+async function claimNumber(): Promise<number> {
+  const cart = getCart();
+  return cart?.cart.length && !cart.unfinished ? claimDisplayNumber() : 0;
+}
+
 /** The order is taken, and paid next. */
 export async function checkout(): Promise<void> {
   await hearOfLastTap();
-  const order = takeNewOrder("checkout", await claimDisplayNumber());
+  const order = takeNewOrder("checkout", await claimNumber());
   if (order) openPaymentModal(order, { isNew: true });
 }
 
@@ -52,7 +58,7 @@ export async function checkout(): Promise<void> {
 export async function sendNewOrder(): Promise<void> {
   await hearOfLastTap();
   const key = getCart()?.key;
-  const order = takeNewOrder("kitchen", await claimDisplayNumber());
+  const order = takeNewOrder("kitchen", await claimNumber());
   if (order && key) tellOfKitchen(key, order);
 }
 
