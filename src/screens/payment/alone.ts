@@ -1,31 +1,25 @@
 import { doc } from "firebase/firestore";
 import { moneyText } from "../../base/money";
-import { firstText, messageOf, readFlag } from "../../base/text";
+import { messageOf, readFlag } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { followDocument } from "../../services/cloud/follow";
 import { bringOrder } from "../../services/counter/bring-order";
 import { showPanelWarningBanner } from "../../services/counter/notices/warning-banner";
 import { startCounter } from "../../services/counter/start";
-import {
-  findRestaurantContext,
-  getAllowedBranches,
-  type RestaurantContext,
-} from "../../services/identity/context";
+import { findVisitedBranch, type RestaurantContext } from "../../services/identity/context";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { OrderDoc } from "../../services/orders/rules/order-document";
 import { hasUnsentWork, isLikelyLocalRow, type OrderRow } from "../../services/orders/rules/order-row";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
+import { printAsBranch } from "../../services/printing/printed-restaurant";
 import { getOrder, getPayment, say, useOrders } from "./state";
 
 /** Without the shell around it, the screen is a counter itself, for the order that its address names. */
 export async function startAlone(context: RestaurantContext): Promise<void> {
   const address = new URLSearchParams(location.search);
-  const fault = branchFault(firstText(address.get("branchCode"), address.get("branch")));
-  if (fault) {
-    say(fault, true);
-    return;
-  }
+  const visited = findVisitedBranch();
+  if (visited) printAsBranch(visited);
   const { store } = await startCounter(context, { notices: document.body });
   useOrders(store, window);
   takeUpCharges();
@@ -35,14 +29,6 @@ export async function startAlone(context: RestaurantContext): Promise<void> {
   }
   followOrder(store);
   await bringAskedOrder();
-}
-
-/** Why this device must not look for an order of that branch: here the same number is another guest's. */
-function branchFault(branch: string): string | undefined {
-  if (branch === "" || branch === findRestaurantContext()?.branch) return undefined;
-  return getAllowedBranches().includes(branch)
-    ? "This order belongs to another branch. Log in there to pay it."
-    : "Branch mismatch for this account.";
 }
 
 /** For an order of another day, or one that this device has not heard of yet. */

@@ -1,11 +1,11 @@
 import "./start";
 
-import { readFlag, wordOf } from "../../base/text";
-import { MINUTE } from "../../base/time";
-import { loadForSure } from "../../base/wait";
+import { firstText, readFlag, wordOf } from "../../base/text";
+import { MINUTE, SECOND } from "../../base/time";
+import { loadForSure, withLimit } from "../../base/wait";
 import { isForGuests } from "../../services/devices/binding";
 import { onMessage } from "../../services/frames/frames";
-import type { RestaurantContext } from "../../services/identity/context";
+import { findVisitedBranch, getRestaurantContext, visitBranch } from "../../services/identity/context";
 import { openJournal } from "../../services/outbox/journal";
 import { listAttempts } from "../../services/payments/card/attempts";
 import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoints";
@@ -58,25 +58,39 @@ startSignIn({
   element: root,
   login: { title: "Payment", subtitle: "Sign in to take payments", footer: "Corvanta · Point of sale" },
   device: "registered",
-  onSignedIn: (context) => void start(context),
+  onSignedIn: () => void start(),
 });
 
-async function start(context: RestaurantContext): Promise<void> {
+async function start(): Promise<void> {
   onDraw(() => drawPayment(root));
+  const address = new URLSearchParams(location.search);
+  const asked = alone ? firstText(address.get("branchCode"), address.get("branch")) : "";
+  const isOurs = asked === "" || visitBranch(asked);
   startPrinting();
   openJournal();
   prewarmTerminalDeviceSecret();
   // what this device knew before may be old
-  followServiceFees(context.branch, (isFirstNews) => isFirstNews && takeNewFees());
+  const areFeesKnown = new Promise<void>((resolve) => {
+    followServiceFees(getRestaurantContext().branch, (isFirstNews) => {
+      if (isFirstNews) takeNewFees();
+      resolve();
+    });
+  });
   followCharges();
-  const address = new URLSearchParams(location.search);
   const testMode = wordOf(address.get("testMode"));
   if (/^(1|true|yes|on|0|false|no|off)$/.test(testMode)) setPaymentTestModeOverride(readFlag(testMode));
   const named = ["orderId", "orderNumber"].map((name) => [name, address.get(name) ?? ""] as const);
   if (named.some(([, value]) => value !== "")) showOrder(Object.fromEntries(named));
+  if (!isOurs) {
+    // elsewhere the same number is another guest's
+    say("Branch mismatch for this account.", true);
+    return;
+  }
   if (alone) {
     leaveForNextGuest();
-    return (await alone).startAlone(context);
+    // this device may never have heard of those of another branch
+    if (findVisitedBranch()) await withLimit(areFeesKnown, 5 * SECOND).catch(() => undefined);
+    return (await alone).startAlone(getRestaurantContext());
   }
   await takeOrdersOfShell();
   takeUpCharges();

@@ -3,6 +3,7 @@ import { currentTime } from "../../base/clock";
 import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
+import { findVisitedBranch } from "../../services/identity/context";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
@@ -62,13 +63,13 @@ function waiting(payment: Payment | undefined): TemplateResult {
 
 function head(payment: Payment | undefined, order: TodayOrderRow | undefined): TemplateResult {
   const number = (order && getDisplayNumber(order)) || "—";
-  const name = order?.customerName;
+  const names = [order?.customerName, findVisitedBranch()].filter(Boolean);
   const parts = payment?.tender.parts;
   const mode = `${payment?.method?.toUpperCase() ?? "READY"}${parts ? ` • SPLIT ${parts}` : ""}`;
   return html`<header class="pay-head">
     <button id="backBtn" type="button" class="pay-back" @click=${leavePayment}>${sign("back")}Back</button>
     <p id="orderChip" class="pay-chip">
-      <span class="orderNum">#${number.replace(/^#/, "")}</span>${name ? html`  •  ${name}` : nothing}
+      <span class="orderNum">#${number.replace(/^#/, "")}</span>${names.map((name) => html`  •  ${name}`)}
     </p>
     <p id="modeBar" class="pay-mode">${isPaymentTestModeEnabled() ? "TEST • " : ""}${mode}</p>
     <button id="cancelPayBtn" type="button" class="pay-cancel" aria-label="Close" @click=${leavePayment}>

@@ -1,13 +1,14 @@
 import { readText, remove, writeText } from "../../base/store";
-import { findRestaurantContext } from "./context";
+import { findRestaurantContext, isStoredBranch } from "./context";
 
 /**
  * Where the device keeps something of the branch that it works for: its carts, its order numbers, what it has printed.
  * Whoever logs in to another branch finds nothing of the former one there.
  */
-export function branchKey(key: string): string {
-  const branch = findRestaurantContext()?.branch;
-  return branch === undefined ? `${key}:local` : takeOver(key, `${key}:${branch}`);
+export function branchKey(key: string, branch = findRestaurantContext()?.branch): string {
+  if (branch === undefined) return `${key}:local`;
+  const own = `${key}:${branch}`;
+  return isStoredBranch(branch) ? takeOver(key, own) : own;
 }
 
 /** Older versions and other applications keep one for all branches. It belongs to the one that the device is in. */

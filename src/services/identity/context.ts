@@ -39,14 +39,16 @@ let visited: string | undefined;
 /** Fails when nobody has signed in on this device, or no branch is known. */
 export function getRestaurantContext(): RestaurantContext {
   const uid = own?.uid || readText(UID) || "";
-  const branch = visited || getHomeBranch();
+  const branch = visited ?? findHomeBranch();
   if (uid === "") throw new Error("No authenticated restaurant context");
-  if (branch === "") throw new Error("No restaurant branch context");
+  if (branch === undefined) throw new Error("No restaurant branch context");
   return { uid, branch };
 }
 
-/** Where the device stands, and its printers with it; empty when no branch is known. */
-export const getHomeBranch = (): string => own?.branch || textOf(readText(BRANCH));
+/** Where the device stands, and its printers and its card reader with it. */
+export function findHomeBranch(): string | undefined {
+  return own?.branch || textOf(readText(BRANCH)) || undefined;
+}
 
 /**
  * From now on this page works in that branch, for one of its orders or for what waits to be sent there. Nothing of it is
@@ -54,11 +56,15 @@ export const getHomeBranch = (): string => own?.branch || textOf(readText(BRANCH
  */
 export function visitBranch(code: string): boolean {
   const branch = findBranchCode(getAllowedBranches(), code);
-  if (branch !== undefined) visited = branch === getHomeBranch() ? undefined : branch;
+  if (branch !== undefined) visited = branch === findHomeBranch() ? undefined : branch;
   return branch !== undefined;
 }
 
-export const isVisiting = (): boolean => visited !== undefined;
+/** Which one that is; nothing on a page that works where its device stands. */
+export const findVisitedBranch = (): string | undefined => visited;
+
+/** The account has lost it. */
+export const isVisitOver = (): boolean => visited !== undefined && !getAllowedBranches().includes(visited);
 
 /** The same, or nothing. */
 export function findRestaurantContext(): RestaurantContext | undefined {

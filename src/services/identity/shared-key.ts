@@ -8,8 +8,7 @@ const followed = new Set<string>();
  * printers, tax rate and views. They know one name for all branches, so what holds stands there, too, for as long as the
  * device is in this branch.
  */
-export function sharedKey(name: string): string {
-  const branch = findRestaurantContext()?.branch;
+export function sharedKey(name: string, branch = findRestaurantContext()?.branch): string {
   if (branch === undefined) return `${name}:local`;
   const key = `${name}:${branch}`;
   if (!followed.has(key) && isStoredBranch(branch)) {

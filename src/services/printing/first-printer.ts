@@ -3,7 +3,7 @@ import { messageOf, readFlag } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
-import { getRestaurantContext } from "../identity/context";
+import { findHomeBranch } from "../identity/context";
 import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
 import { storeOwnPrinter } from "./own-printer";
 import { getProfile, loadProfiles, upsertProfile } from "./profiles";
@@ -55,17 +55,17 @@ export async function withFirstPrinter<Result extends PrintResult>(
 }
 
 async function look(): Promise<void> {
-  if (readFlag(readText(branchKey(DONE)))) return;
+  const branch = findHomeBranch();
+  if (!branch || readFlag(readText(branchKey(DONE, branch)))) return;
   try {
-    if (await setUp()) writeText(branchKey(DONE), "1");
+    if (await setUp(branch)) writeText(branchKey(DONE, branch), "1");
   } catch (error) {
     console.warn("[PRINTER] No printer was set up:", messageOf(error));
   }
 }
 
 /** Answers whether there is one now. */
-async function setUp(): Promise<boolean> {
-  const { branch } = getRestaurantContext();
+async function setUp(branch: string): Promise<boolean> {
   // when they came later, the branch's printers would replace what is set up here
   applyBranchSettingsFromCloud(await askBranchSettings(branch, CLOUD_LIMIT));
   if (loadProfiles().some(({ enabled }) => enabled)) return true;

@@ -1,10 +1,23 @@
 import { firstText } from "../../base/text";
+import { followBranchSettings } from "../cloud/branch-settings";
 import { findAccount, getChosenRestaurant } from "../identity/context";
 import { type RestaurantRecord, restaurantOf } from "../identity/rules/restaurant-record";
 import type { PrinterConfig } from "./rules/printer-config";
+import { restaurantIn } from "./shared-settings";
+
+let visited: ReturnType<typeof restaurantIn> | undefined;
+
+/** This counter's printers then print receipts as they are in another branch, whose order is paid here. */
+export function printAsBranch(branch: string): void {
+  visited = restaurantIn({});
+  followBranchSettings(branch, (settings) => {
+    visited = restaurantIn(settings);
+  });
+}
 
 /** A printer that was set up without the restaurant's name has that of the account at the top of its receipts. */
-export function withRestaurant(config: PrinterConfig): PrinterConfig {
+export function withRestaurant(printer: PrinterConfig): PrinterConfig {
+  const config = { ...printer, ...visited };
   if (config.restaurantName) return config;
   const { record = {}, branchCodes = [] } = findAccount() ?? {};
   const restaurant: RestaurantRecord = restaurantOf(record, getChosenRestaurant()) ?? {};

@@ -17,7 +17,7 @@ import {
   saveRoutes,
 } from "./routes";
 import { isCounterPrinter } from "./rules/counter-printer";
-import type { PrinterProfile } from "./rules/printer-config";
+import { DEFAULT_PRINTER_CONFIG, type PrinterProfile, readProfiles } from "./rules/printer-config";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { loadAddress, saveAddress } from "./settings-store";
 
@@ -142,6 +142,14 @@ export function buildBranchSettingsFirestorePayload(): BranchSettings {
   const settings = Object.fromEntries(SHARED.map(({ field, collect }) => [field, collect()]));
   // the database refuses fields without a value; their JSON form has none
   return JSON.parse(JSON.stringify(settings));
+}
+
+/** What the branch has at the top of its receipts; empty texts when it has no printers. */
+export function restaurantIn(stored: BranchSettings) {
+  const profiles = readProfiles(underTodaysNames(stored)[PROFILES]);
+  const receipt = profiles?.find(({ id }) => id === "customer") ?? DEFAULT_PRINTER_CONFIG;
+  const { restaurantName, restaurantAddress, restaurantPhone } = receipt;
+  return { restaurantName, restaurantAddress, restaurantPhone };
 }
 
 /** Equal for equal printer settings, whatever else the document holds. Empty when it holds none. */

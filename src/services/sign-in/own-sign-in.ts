@@ -22,6 +22,7 @@ import {
   getChosenRestaurant,
   isForgotten,
   isSignedOut,
+  isVisitOver,
   noteSignedOut,
   onRestaurantChosenElsewhere,
   prepareAccount,
@@ -93,7 +94,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
     keepDatabaseCopy();
     const { uid, branch } = account;
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
-    const isSame = here?.uid === uid && here.branch === branch && here.deviceId === deviceId;
+    const isSame =
+      here?.uid === uid && here.branch === branch && here.deviceId === deviceId && !isVisitOver();
     if (isStarted && !isSame) startPageAnew();
     here = { uid, branch, deviceId };
     return !isStarted || isSame;

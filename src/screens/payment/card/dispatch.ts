@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
+import { findHomeBranch, findVisitedBranch } from "../../../services/identity/context";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import { moneyOf } from "../../../services/orders/rules/money/money";
@@ -63,6 +64,11 @@ export async function payCard(): Promise<void> {
   }
   if (!areCardsSetUp()) {
     say("No card reader is set up for this restaurant. Take cash, or pay on the terminal itself.", true);
+    return;
+  }
+  const visited = findVisitedBranch();
+  if (visited) {
+    say(`The card reader here belongs to ${findHomeBranch()}. Take cash, or a card in ${visited}.`, true);
     return;
   }
   const names = namesOf(order);

@@ -8,7 +8,7 @@ import { branchKey } from "../../identity/branch-key";
 import { startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
-import { listUnsent, QUEUES } from "../../outbox/tasks";
+import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
 import { findOrder, listOrders } from "../orders";
 import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -20,7 +20,11 @@ export function tellOfLateOrders(): void {
   keepTelling(
     () =>
       unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isForLater) ||
-      unrecordedPayments(listUnsent(QUEUES.payments), currentTime()),
+      unrecordedPayments(
+        // also for orders of other branches
+        listEverywhere(QUEUES.payments).filter(({ isRefused }) => !isRefused),
+        currentTime(),
+      ),
   );
   tellOfNewNumbers();
 }

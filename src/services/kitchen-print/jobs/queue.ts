@@ -2,6 +2,7 @@ import { doc, serverTimestamp } from "firebase/firestore";
 import { messageOf } from "../../../base/text";
 import { branchCollection, changeTogether } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
+import { findHomeBranch } from "../../identity/context";
 import type { PrintJob } from "../rules/job";
 
 type NewJob = Omit<PrintJob, "status" | "requestedAt">;
@@ -16,7 +17,8 @@ export class MaybeQueuedError extends Error {
  * is queued, and from however many pages. Answers whether it is new.
  */
 export async function queueJob(id: string, job: NewJob, limit?: number): Promise<boolean> {
-  const reference = doc(branchCollection("printJobs"), id);
+  // the other device stands where this one does
+  const reference = doc(branchCollection("printJobs", findHomeBranch()), id);
   let isOnItsWay = false;
   const queue = changeTogether(async (transaction) => {
     if ((await transaction.get(reference)).exists()) return false;

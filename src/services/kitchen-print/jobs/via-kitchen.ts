@@ -6,7 +6,7 @@ import { delay, LateError } from "../../../base/wait";
 import { callCloud } from "../../cloud/functions";
 import { getStoredDeviceId } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
-import { getRestaurantContext } from "../../identity/context";
+import { findHomeBranch, getRestaurantContext } from "../../identity/context";
 import { withFirstPrinter } from "../../printing/first-printer";
 import { printCopies } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
@@ -23,9 +23,10 @@ export interface PanelPrintViaKitchenSettings {
 }
 
 const KEY = "ps:panelPrintViaKitchen:v1";
+const keyHere = () => branchKey(KEY, findHomeBranch());
 
 export function getPanelPrintViaKitchenSettings(): PanelPrintViaKitchenSettings {
-  const stored = readJson(branchKey(KEY), (value) => (isRecord(value) ? value : undefined));
+  const stored = readJson(keyHere(), (value) => (isRecord(value) ? value : undefined));
   return { enabled: readFlag(stored?.enabled), deviceId: textOf(stored?.deviceId) };
 }
 
@@ -34,7 +35,7 @@ export function setPanelPrintViaKitchenSettings(
 ): PanelPrintViaKitchenSettings {
   const settings = { ...getPanelPrintViaKitchenSettings(), ...patch };
   const next = { enabled: Boolean(settings.enabled), deviceId: textOf(settings.deviceId) };
-  writeJson(branchKey(KEY), next);
+  writeJson(keyHere(), next);
   return next;
 }
 

@@ -5,7 +5,7 @@ import { delay, withLimit } from "../../../base/wait";
 import { callFunction } from "../../cloud/client";
 import { localAddress } from "../../cloud/local";
 import { getDeviceSecret, getStoredDeviceId, saveDeviceSecret } from "../../devices/binding";
-import { findRestaurantContext } from "../../identity/context";
+import { findRestaurantContext, findVisitedBranch } from "../../identity/context";
 import { isOnline } from "../../platform/online";
 import { readSettings } from "../../platform/settings";
 import type { Reply } from "../rules/card/answers";
@@ -98,7 +98,7 @@ let isWarming = false;
 
 /** The next guest with a card then waits neither for this device's secret nor for functions that have gone to sleep. */
 export async function prewarmTerminalDeviceSecret(): Promise<void> {
-  if (isWarming || !areCardsSetUp() || getStoredDeviceId() === "") return;
+  if (isWarming || findVisitedBranch() || !areCardsSetUp() || getStoredDeviceId() === "") return;
   isWarming = true;
   try {
     if (await ensureDeviceSecret()) await ping();
