@@ -14,7 +14,6 @@ import { startNotices } from "./notices/start";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { warnOfWrongClock } from "./notices/wrong-clock";
 import { loadOrdersAgain, showOrders } from "./orders";
-import { sendForOtherBranches } from "./other-branches";
 import type { CounterPage } from "./page";
 
 /**
@@ -35,11 +34,7 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   updateLocalDisplayCounterFromCloud(store.listForRender());
   showOrders(store);
   // else an order could set out as it was before its last change, which the device has still to find
-  const send = () => {
-    sendQueuedWork();
-    sendForOtherBranches();
-  };
-  withLimit(journalRead, 20 * SECOND).then(send, send);
+  withLimit(journalRead, 20 * SECOND).then(sendQueuedWork, sendQueuedWork);
   startNotices(page);
   const sync = new TodayOrdersSync(store);
   followCloudState(store);

@@ -8,7 +8,7 @@ export interface OutboxTask {
   /** What kind of work; `rules/work.ts` lists them all. */
   type: string;
   payload: object;
-  /** For which account and branch it was made. It is sent only while the device works for them. */
+  /** For which account and branch it was made. Only a page that works for them sends it. */
   uid: string;
   branch: string;
   /** Dates as ISO texts. */

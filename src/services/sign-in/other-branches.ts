@@ -4,12 +4,16 @@ import { findRestaurantContext } from "../identity/context";
 import { listEverywhere } from "../outbox/tasks";
 import { isOnline } from "../platform/online";
 
+let isStarted = false;
+
 /**
  * A page sends only the work of the branch that it works in. What the account has left for another one, by the payment of
  * an order from there or before the device moved, is sent by a hidden page that works there, for as long as there is some.
  * So nothing that sends has to ask for which branch it does, and a branch in trouble holds up no other.
  */
 export function sendForOtherBranches(): void {
+  if (isStarted) return;
+  isStarted = true;
   inOneWindow("otherBranches", () => {
     const pages = new Map<string, HTMLIFrameElement>();
     const look = () => {
