@@ -31,10 +31,7 @@ test("cash for another branch's order is booked there, once, though the cloud wa
   const payment = await device.newPage();
   await payment.goto(address);
   await payment.getByRole("button", { name: /^Card/ }).click();
-  await payment
-    .getByText(/card reader here belongs to/)
-
-    .waitFor();
+  await payment.getByText(/card reader here belongs to/).waitFor();
   cloud.switches.set({ connection: "silent" });
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByRole("button", { name: "Done" }).waitFor();
