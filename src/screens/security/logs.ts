@@ -36,7 +36,7 @@ export async function openLogs(): Promise<void> {
 
   const modal = openModal({
     title: "Logs",
-    size: "large",
+    size: "wide",
     onDismiss: () => modal.close(),
     content: () => html`<div class="security-bar">
         <p class="security-status" role="status">${statusText(logs)}</p>

@@ -127,7 +127,7 @@ function card(id: string, options: ModalOptions) {
       <div><h2 id=${titleId}>${title}</h2>${subtitle ? html`<p id=${name ? `${name}Sub` : nothing}>${subtitle}</p>` : nothing}</div>
       ${
         closeLabel
-          ? button({ label: closeLabel, ...close })
+          ? button({ label: closeLabel, ...(size === "full" && { sign: "cross" }), ...close })
           : button({ label: "Close", shape: "bare", look: "quiet", sign: "cross", ...close })
       }
     </header>

@@ -125,6 +125,8 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
             id: "saveKitchenPrepSettingsBtn",
             statusId: "kitchenPrepSettingsStatus",
             label: "Save Kitchen Prep Settings",
+            look: "main",
+            large: true,
             onTap: () => void save(),
           })}
         </div>

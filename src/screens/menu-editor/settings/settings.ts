@@ -111,6 +111,7 @@ export function showSettings(): void {
     title: "Settings",
     name: "settings",
     size: "full",
+    closeLabel: "Close",
     onDismiss: close,
     content: () => html`${isWaiting ? notice("warn", WAITING) : nothing}
       ${!stored && isLate ? notice("warn", UNREAD) : nothing}

@@ -6,6 +6,7 @@ import { ORDER_TYPES } from "../../../services/orders/rules/customer-info";
 import { readyTimeText } from "../../../services/orders/rules/ready-time";
 import { displayType, typeOfText } from "../../../services/orders/views/display-type";
 import { isTableScreen } from "../../../services/platform/order-screen-form";
+import { scrollButton } from "../../../ui/controls/scroll-button";
 import { type SignName, sign } from "../../../ui/signs";
 import { openCustomer } from "../dialogs/customer";
 import { changeDiscount } from "../dialogs/discount";
@@ -38,12 +39,9 @@ function cartBox(): TemplateResult {
 }
 
 function head() {
-  const arrow = (id: string, label: string, title: string, by: number) =>
-    html`<button type="button" id=${id} class="cart-scroll" title=${title} aria-label=${title} @click=${() => scrollRows(by)}>
-      ${label}
-    </button>`;
   return html`<header id="cartBoxHeader" class="cart-head">
-    ${arrow("cartScrollUp", "▲", "Scroll up", -120)}${arrow("cartScrollDown", "▼", "Scroll down", 120)}
+    ${scrollButton("up", () => scrollRows(-120), { id: "cartScrollUp" })}
+    ${scrollButton("down", () => scrollRows(120), { id: "cartScrollDown" })}
     <h2>Cart</h2>
     ${customerStats()}
   </header>`;

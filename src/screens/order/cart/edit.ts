@@ -20,7 +20,7 @@ export function startLineEditing(): void {
 }
 
 /** Looking around, and what lies above the screen, has nothing to do with the line. */
-const OUT_OF_IT = "#menuContainer, .cart-scroll, .ui-modal, .ui-modal-shield, .ui-toasts";
+const OUT_OF_IT = "#menuContainer, .ui-scroll, .ui-modal, .ui-modal-shield, .ui-toasts";
 
 function noteTap({ target }: Event): void {
   tapped = getState().editedLine;

@@ -5,6 +5,7 @@ import { getRestaurantContext } from "../../../services/identity/context";
 import { notice } from "../../../ui/content/card";
 import { button } from "../../../ui/controls/button";
 import { textField } from "../../../ui/controls/field";
+import { scrollButton } from "../../../ui/controls/scroll-button";
 import { tabs } from "../../../ui/controls/tabs";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import type { Sale } from "../figures/dates";
@@ -73,8 +74,8 @@ function header(): TemplateResult {
     document.querySelector(".reports-container")?.scrollBy({ top, behavior: "smooth" });
   return html`<header class="reports-head">
     <h1>Reports</h1>
-    ${button({ id: "reportsScrollUpBtn", label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(-STEP) })}
-    ${button({ id: "reportsScrollDownBtn", label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(STEP) })}
+    ${scrollButton("up", () => scroll(-STEP), { id: "reportsScrollUpBtn" })}
+    ${scrollButton("down", () => scroll(STEP), { id: "reportsScrollDownBtn" })}
   </header>`;
 }
 

@@ -1,10 +1,8 @@
-import { html } from "lit-html";
+import { scrollButton } from "../../../ui/controls/scroll-button";
 
-/** A hand that is busy scrolls a page of orders with one tap. The buttons keep their places while they have nothing to do. */
-export function scrollButtons() {
-  return html`<button type="button" class="orders-scroll" title="Scroll up" hidden @click=${scroll}>▲</button>
-    <button type="button" class="orders-scroll" title="Scroll down" hidden @click=${scroll}>▼</button>`;
-}
+/** By a page of orders. The buttons keep their places while they have nothing to do. */
+export const scrollButtons = () =>
+  (["up", "down"] as const).map((way) => scrollButton(way, scroll, { isHidden: true }));
 
 function scroll({ currentTarget }: Event): void {
   const { title, parentElement } = currentTarget as HTMLElement;
@@ -19,7 +17,7 @@ function scroll({ currentTarget }: Event): void {
 
 /** Shows each button while the list goes on behind the edge that it stands for. */
 export function followScrolling(place: HTMLElement): void {
-  const buttons = place.querySelectorAll<HTMLElement>(".orders-scroll");
+  const buttons = place.querySelectorAll<HTMLElement>(".ui-scroll");
   const [top, bottom] = place.querySelectorAll(".orders-edge");
   const root = place.querySelector(".orders-list");
   const observer = new IntersectionObserver(

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
-import { button } from "../../../ui/controls/button";
+import { scrollButton } from "../../../ui/controls/scroll-button";
 import { openReports } from "../header/hooks";
 import { createOverlay, type Overlay } from "./overlay";
 
@@ -21,8 +21,7 @@ export function startReports(): void {
       loaded: "Reports loaded.",
     },
     header: ({ frame }) => html`
-      ${button({ label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(frame, -STEP) })}
-      ${button({ label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(frame, STEP) })}
+      ${scrollButton("up", () => scroll(frame, -STEP))} ${scrollButton("down", () => scroll(frame, STEP))}
     `,
     onClose: () => sendMessage(overlay.frame.contentWindow, "zuriz-ivere:reports:hide", {}),
   });

@@ -6,6 +6,7 @@ import { coverBoard } from "../../../services/counter/orders";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { autoSetupGdiPrinterOnStartup } from "../../../services/printing/first-printer";
 import { button } from "../../../ui/controls/button";
+import { scrollButton } from "../../../ui/controls/scroll-button";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
@@ -133,8 +134,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
         </div>
         <div class="settings-scroll">
           ${tile?.key === "printer" && !only && layer.classList.contains(WITHOUT_PREVIEW) ? button({ label: "Receipt Preview", look: "soft", onTap: () => showPreview(true) }) : nothing}
-          ${button({ label: "▲", title: "Scroll up", look: "soft", onTap: () => scroll(-1) })}
-          ${button({ label: "▼", title: "Scroll down", look: "soft", onTap: () => scroll(1) })}
+          ${scrollButton("up", () => scroll(-1))} ${scrollButton("down", () => scroll(1))}
         </div>
       </header>
       <main class="settings-body" data-ps-cat-mode=${tile?.key ?? nothing}>

@@ -11,6 +11,7 @@ import {
 } from "../../../../services/menu/rules/editing/card-form";
 import type { MenuCard } from "../../../../services/menu/rules/menu-types";
 import { MEASURES } from "../../../../services/menu/rules/quick/quick-tree";
+import { sign } from "../../../../ui/signs";
 import { getState } from "../../state";
 import type { CardOnScreen } from "../../tools";
 import { openCardContents } from "../card-tools";
@@ -78,9 +79,12 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
   ) =>
     html`<label
       ><span>${label}</span
-      ><select @change=${(event: Event) => onChoose((event.target as HTMLSelectElement).value)}>
-        ${Object.entries(options).map(([id, word]) => html`<option value=${id} .selected=${live(id === value)}>${word}</option>`)}
-      </select></label
+      ><span class="ui-input"
+        ><select @change=${(event: Event) => onChoose((event.target as HTMLSelectElement).value)}>
+          ${Object.entries(options).map(([id, word]) => html`<option value=${id} .selected=${live(id === value)}>${word}</option>`)}
+        </select>
+        ${sign("down")}</span
+      ></label
     >`;
   const tick = (
     label: string,

@@ -230,8 +230,8 @@ export async function openOutOfStock(): Promise<void> {
               sayLoaded();
             },
           })}
-          <label class="stock-search">
-            ${sign("search")}
+          <label class="ui-input stock-search">
+            <span class="ui-input-unit">${sign("search")}</span>
             <input
               type="search"
               autofocus
