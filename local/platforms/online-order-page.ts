@@ -12,7 +12,7 @@ ${SHOP_STYLE}
 header p { font-size: 21px; }
 .guest { display: grid; gap: 8px; margin: 12px 0; }
 #pay { margin-bottom: 12px; }
-.guest input { width: 100%; min-height: 48px; padding: 0 12px; border: 1px solid var(--line); border-radius: 10px; }
+.guest input { width: 100%; }
 </style>
 <header><h1>Order online</h1><p id="state" role="status">Opening the menu…</p></header>
 ${SHOP_BODY}

@@ -4,47 +4,56 @@
 export const TYPEFACE = "/online-order/typeface";
 
 export const SHOP_STYLE = `@font-face { font-family: "Inter Variable"; font-weight: 100 900; font-display: swap; src: url("${TYPEFACE}") format("woff2"); }
-:root { --ground: #f2f4f7; --surface: #fff; --line: #dde2e9; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #0b5429; }
+:root { --ground: #f2f4f7; --surface: #fff; --plate: #fbf1e2; --line: #dde2e9; --line-strong: #838d9c; --ink: #151b26; --quiet: #505b6c; --blue: #1f5ae0; --blue-soft: #e7eefe; --red: #961b13; --green: #12753c; --green-ink: #0b5429; }
 * { box-sizing: border-box; margin: 0; }
 body { min-height: 100vh; background: var(--ground); color: var(--ink); font: 400 17px/1.4 "Inter Variable", Inter, system-ui, sans-serif; }
 button, input, select { font: inherit; color: inherit; }
-select { min-height: 48px; padding: 0 12px; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); }
-button { min-height: 48px; padding: 0 18px; border: 0; border-radius: 10px; background: var(--surface); box-shadow: inset 0 0 0 1px var(--line); cursor: pointer; }
-button.main { width: 100%; min-height: 60px; background: var(--blue); color: #fff; font-weight: 650; box-shadow: none; }
-button:disabled { background: #e8ebf0; color: var(--quiet); cursor: default; }
+input, select { min-height: 52px; padding: 0 16px; border: 1px solid var(--line-strong); border-radius: 10px; background: var(--surface); }
+input::placeholder { color: var(--quiet); opacity: 1; }
+button { min-height: 48px; padding: 0 18px; border: 1px solid var(--line-strong); border-radius: 10px; background: var(--surface); font-weight: 600; cursor: pointer; }
+button.main { width: 100%; min-height: 64px; border-color: transparent; background: var(--blue); color: #fff; font-size: 21px; }
+button:disabled { border-color: transparent; background: #e8ebf0; color: var(--quiet); cursor: default; }
 :focus-visible { outline: 3px solid var(--blue); outline-offset: 2px; }
-header { padding: 20px 28px; background: var(--surface); border-bottom: 1px solid var(--line); }
-h1 { font-size: 28px; }
+header { padding: 20px max(28px, 50% - 752px); background: var(--surface); border-bottom: 1px solid var(--line); }
+h1 { font-size: 28px; letter-spacing: -0.01em; }
 h2 { margin: 28px 0 12px; font-size: 21px; }
-h3 { font-size: 17px; }
+h3 { font-size: 21px; }
 p, .quiet { color: var(--quiet); }
 nav { display: flex; flex-wrap: wrap; gap: 8px; margin-top: 12px; }
-nav [aria-current] { background: var(--blue-soft); box-shadow: inset 0 0 0 2px var(--blue); font-weight: 650; }
+nav [aria-current] { border-color: var(--ink); background: var(--ink); color: #fff; }
+nav [aria-current] .quiet { color: inherit; }
 .page { display: grid; grid-template-columns: minmax(0, 1fr) 380px; gap: 28px; max-width: 1560px; margin: 0 auto; padding: 4px 28px 48px; }
 .dishes { display: grid; grid-template-columns: repeat(auto-fill, minmax(270px, 1fr)); gap: 12px; }
-.dish { display: grid; grid-template-columns: 1fr auto; gap: 4px 12px; align-items: start; min-height: 76px; padding: 14px; text-align: left; }
-.dish img { grid-column: 1 / -1; width: 100%; height: 110px; object-fit: contain; }
+.dish { display: grid; grid-template-columns: 1fr auto; gap: 4px 12px; align-items: start; min-height: 76px; padding: 14px 16px; border-color: var(--line); border-radius: 18px; font-weight: 400; text-align: left; overflow: hidden; }
+.dish img { grid-column: 1 / -1; width: calc(100% + 32px); height: 138px; margin: -14px -16px 4px; padding: 14px; background: linear-gradient(var(--plate), var(--surface)); object-fit: contain; }
 .dish b { overflow-wrap: anywhere; }
 .dish small { grid-column: 1 / -1; color: var(--quiet); }
-.line { padding: 0; box-shadow: none; text-align: left; }
+.line, [data-remove] { padding: 0; border: 0; background: none; font-weight: 400; text-align: left; }
+[data-remove] { width: 48px; margin: -12px -14px -12px 0; color: var(--quiet); text-align: center; }
 .money { text-align: right; font-variant-numeric: tabular-nums; }
-aside { position: sticky; top: 20px; align-self: start; margin-top: 28px; padding: 20px; border-radius: 18px; background: var(--surface); }
+aside { position: sticky; top: 20px; align-self: start; margin-top: 28px; padding: 20px; border: 1px solid var(--line); border-radius: 18px; background: var(--surface); }
 aside li { display: grid; grid-template-columns: 1fr auto auto; gap: 10px; align-items: start; padding: 12px 0; border-bottom: 1px solid var(--line); }
 ul { padding: 0; list-style: none; }
 .sum { display: flex; justify-content: space-between; margin: 16px 0; font-size: 28px; font-weight: 750; }
-dialog { width: min(620px, 94vw); max-height: 88vh; margin: auto; padding: 24px; border: 0; border-radius: 18px; color: inherit; }
+dialog { width: min(620px, 94vw); max-height: 88vh; margin: auto; padding: 24px 24px 0; border: 0; border-radius: 18px; color: inherit; }
 dialog::backdrop { background: rgb(21 27 38 / 52%); }
+dialog h2 { margin: 0; font-size: 28px; }
 #said { margin-top: 12px; }
 fieldset { margin: 18px 0; border: 0; padding: 0; }
 legend { padding: 0; font-weight: 650; }
-.option { display: grid; grid-template-columns: 1fr auto 76px; gap: 12px; align-items: center; min-height: 48px; border-bottom: 1px solid var(--line); }
-.option input { width: 76px; min-height: 40px; text-align: center; }
-.option input[type=checkbox] { width: 24px; height: 24px; min-height: 0; justify-self: end; }
-.option input.one { border: 2px solid var(--quiet); border-radius: 50%; appearance: none; }
-.option input.one:checked { border: 7px solid var(--blue); }
-.acts { display: flex; gap: 8px; }
+.option { display: grid; grid-template-columns: 1fr auto auto; gap: 16px; align-items: center; min-height: 52px; border-bottom: 1px solid var(--line); cursor: pointer; }
+.option:has(:checked) { color: var(--green-ink); font-weight: 600; }
+.option input { width: 76px; min-height: 44px; padding: 0; text-align: center; }
+.option input[type=checkbox] { position: relative; width: 28px; height: 28px; min-height: 0; border: 2px solid var(--line-strong); border-radius: 8px; appearance: none; }
+.option input.one { border-radius: 50%; }
+.option input:checked { border-color: var(--green); background: var(--green); }
+.option input:checked::after { position: absolute; inset: 2px 7px 6px; border: solid #fff; border-width: 0 3px 3px 0; rotate: 45deg; content: ""; }
+.end { position: sticky; bottom: 0; margin: 0 -24px; padding: 12px 24px 20px; border-top: 1px solid var(--line); background: var(--surface); }
+.end p:not(:empty) { padding-bottom: 12px; }
+.acts { display: flex; gap: 12px; }
+.acts button { min-height: 64px; font-size: 21px; }
 .bad { color: var(--red); }
-.good { color: var(--green); font-weight: 650; }
+.good { color: var(--green-ink); font-weight: 650; }
 .others { display: grid; grid-template-columns: repeat(auto-fit, minmax(300px, 1fr)); gap: 0 28px; }
 #to-order { display: none; }
 @media (max-width: 900px) {
@@ -107,7 +116,7 @@ function wrongIn(item, options) {
 // a new one, or a line of the order that is to be changed
 function openDish(item, line) {
   const groups = groupsOf(item);
-  dialog.innerHTML = "<form><h2 style='margin-top:0'>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
+  dialog.innerHTML = "<form><h2>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
     "<fieldset><legend>" + escaped(titleOf(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
       const option = shop.items.get(id);
       const most = option.quantity_info.overrides[0].quantity.max_permitted;
@@ -116,7 +125,7 @@ function openDish(item, line) {
       return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
         (most > 1 ? '<input type="number" min="0" value="' + count + '" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + (group.quantity_info.quantity.max_permitted === 1 ? 'class="one" ' : "") + field + (count > 0 ? " checked>" : ">")) + "</label>";
     }).join("") + "</fieldset>").join("") +
-    '<p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button>' + (aside.hidden ? "" : '<button class="main">' + (line ? "Change" : "Add") + "</button>") + "</div></form>";
+    '<div class="end"><p class="bad" role="alert"></p><div class="acts"><button type="button" data-close>Cancel</button>' + (aside.hidden ? "" : '<button class="main">' + (line ? "Change" : "Add") + "</button>") + "</div></div></form>";
   dialog.showModal();
   // where one is chosen, another takes its place
   dialog.querySelector("form").onchange = ({ target }) => {
