@@ -11,6 +11,7 @@ import {
 import { getRestaurantContext } from "../../services/identity/context";
 import { type MoneyState, moneyOfAll } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import { createArrivals } from "../../ui/arrivals";
 import { button } from "../../ui/controls/button";
 import { type SignName, sign } from "../../ui/signs";
 import { startNewOrderFlow } from "./edit/new-order";
@@ -18,22 +19,19 @@ import { cancelNoShow, whyNoCancel } from "./no-show";
 import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, getOrderTypeDisplay, whenOf } from "./texts";
 
-/** The first rows stand in the next frame. Each frame after it brings as many again: those out of sight cost little. */
+/** The first rows stand in the next frame, and those out of sight cost little. */
 const FIRST = 6;
-const MOST = 48;
-let standing = FIRST;
-let standingFor = getFilters();
+let arrivals = createArrivals(FIRST);
+let arrivingFor = getFilters();
 
 /** The orders of the chosen days. One changed order draws one row. */
 export function ordersView(): TemplateResult {
   const groups = listGroups();
-  if (standingFor !== getFilters()) standing = FIRST;
-  standingFor = getFilters();
-  const rows = groups.slice(0, standing);
-  if (groups.length > standing) {
-    standing += Math.min(standing, MOST);
-    redraw();
-  }
+  // from the top: none comes in between rows that are read already
+  if (arrivingFor !== getFilters()) arrivals = createArrivals(FIRST);
+  arrivingFor = getFilters();
+  const isHere = arrivals(redraw);
+  const rows = groups.filter((group) => isHere(keyOf(group)));
   return html`<header>
       <h2>Orders</h2>
       <span id="ordersCounter" class="register-count ui-number">${groups.length}</span>

@@ -1,10 +1,11 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
-import { repeat } from "lit-html/directives/repeat.js";
+import { keyed } from "lit-html/directives/keyed.js";
 import { textOf } from "../../../base/text";
 import type { MenuCard, MenuCategory } from "../../../services/menu/rules/menu-types";
 import { photoCard } from "../../../services/menu/views/photo-card";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
+import { createArrivals } from "../../../ui/arrivals";
 import { button } from "../../../ui/controls/button";
 import { cardsOn, shownPage } from "../flow/flow";
 import { loadAgain } from "../menu/view";
@@ -36,6 +37,7 @@ export function startCards(menu: HTMLElement, footer: HTMLElement): void {
 /** Addresses of pictures that could not be had for the page on screen: their cards go without. */
 const broken = new Set<string | null>();
 let drawnPage: string | undefined;
+const arrivals = createArrivals(16);
 
 function notePicture({ target }: Event): void {
   broken.add((target as HTMLElement).getAttribute("src"));
@@ -67,21 +69,22 @@ function cardsOf(menu: EditorMenu) {
   if (cards.length === 0) return emptyPage(page, all.length);
   const font = fontText(textOf(menu.main.viewFontFamily));
   const letterWidth = letterWidthOf(font);
+  const isHere = arrivals(redraw);
+  const drawn = cards.filter((_, at) => isHere(`${page} ${at}`));
   // a card that comes again on another page is another one: else its picture would be the old one's for a moment
-  return html`<div class="editor-cards" style=${font ? `font-family:${font}` : nothing}>
-    ${repeat(
-      cards,
-      (_, at) => `${page} ${at}`,
-      (card) => {
+  return keyed(
+    page,
+    html`<div class="editor-cards" style=${font ? `font-family:${font}` : nothing}>
+      ${drawn.map((card) => {
         const face: PhotoFace = { ...faceOf(card), letterWidth };
         if (broken.has(face.imageUrl)) face.imageUrl = "";
         const tools = isAdminMode ? cardTools({ card, page }) : undefined;
         return guard([card, textSize, letterWidth, stateOf(face), tools?.mark], () =>
           photoCard(face, tools?.view()),
         );
-      },
-    )}
-  </div>`;
+      })}
+    </div>`,
+  );
 }
 
 /** All that can change while the card's record stays the same. */

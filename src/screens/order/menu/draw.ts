@@ -16,6 +16,7 @@ import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
+import { createArrivals } from "../../../ui/arrivals";
 import { button } from "../../../ui/controls/button";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
@@ -54,6 +55,8 @@ function waitingText(): string {
     : "The menu is being loaded";
 }
 
+const arrivals = createArrivals(16);
+
 /** What the areas usually leave free at the right, for the names and stars of the levels. */
 const MARKS = 0.04;
 
@@ -90,6 +93,7 @@ export function drawMenu(place: HTMLElement): void {
   const required = getCachedViewConfig(at)?.m2RequiredLevels ?? [];
   const missing = picks.edit ? missingIn(menu, picks) : [];
   const levels = new Map(levelsOf(menu, picks.path).map((content) => [content.level, content]));
+  const isHere = arrivals(redraw);
   const needsRoom = areas.some(({ rect }) => rect.left + rect.width > 1 - MARKS / 2);
   const look = ["m2p-blue-box", tabs.length > 0 && "below-tabs", needsRoom && "beside-marks"];
   render(
@@ -111,6 +115,7 @@ export function drawMenu(place: HTMLElement): void {
           return areaView(area, faces, at, above, {
             isRequired: required.includes(level),
             missing: text,
+            isHere: (face) => isHere(`${level} ${cardKey(face)}`),
           });
         },
       )}
@@ -206,6 +211,7 @@ interface LevelState {
   isRequired: boolean;
   /** What is still to be chosen here. */
   missing: string | undefined;
+  isHere: (face: Face) => boolean;
 }
 
 function areaView(
@@ -213,11 +219,12 @@ function areaView(
   faces: readonly Face[],
   at: Place,
   above: readonly string[],
-  { isRequired, missing }: LevelState,
+  { isRequired, missing, isHere }: LevelState,
 ): TemplateResult {
   const { id, gridId, level, rect } = area;
   const cards = faces.map((face) => ({ key: cardKey(face), id: face.cellId, cellNumber: face.cellNumber }));
   const { cells, rows } = placeCards(at, area, above, cards);
+  const placed = faces.map((face, index) => ({ face, cell: cells[index]! }));
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
   const levelState = () => [
     // below the category nothing is open yet
@@ -227,7 +234,11 @@ function areaView(
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
   return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
-      ${repeat(faces, cardKey, (face, index) => cardView(face, cells[index]!, area, rows))}
+      ${repeat(
+        placed.filter(({ face }) => isHere(face)),
+        ({ face }) => cardKey(face),
+        ({ face, cell }) => cardView(face, cell, area, rows),
+      )}
     </div>
     ${getState().isAdminMode ? areaTools(area, isRequired) : levelState()}
   </section>`;
