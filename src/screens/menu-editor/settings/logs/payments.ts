@@ -11,6 +11,7 @@ import {
   logTime,
   timeOf,
 } from "../../../../services/channels/rules/kiosk-log/records";
+import { createArrivals } from "../../../../ui/arrivals";
 import { button } from "../../../../ui/controls/button";
 import { selectField } from "../../../../ui/controls/field";
 import { isBlockOpen, logBlock, openBlock } from "./block";
@@ -21,6 +22,7 @@ const NAME = "kioskPaymentDiag";
 const LIVE_EVERY = 15 * SECOND;
 /** Rows that are drawn at once; others follow when somebody scrolls to them. */
 const ROWS = 15;
+const arrivals = createArrivals(5);
 
 const RANGES = [
   { value: "2", label: "Last 2h" },
@@ -148,6 +150,7 @@ function sessions(reading: LogReading, shown: readonly KioskPayment[], all: numb
     isRare && count(outcome) === 0
       ? nothing
       : html`<span class="log-count ${OUTCOMES[outcome].look}">${text} ${count(outcome)}</span>`;
+  const isHere = arrivals(() => reading.onNews());
   return html`<p class="log-counts">
       ${chip("succeeded", "✓")} ${chip("failed", "✗")} ${chip("auto_cash", "stuck")} ${chip("active", "active", true)}
       ${chip("unknown", "broke off", true)}
@@ -172,7 +175,7 @@ function sessions(reading: LogReading, shown: readonly KioskPayment[], all: numb
           </tr>
         </thead>
         ${repeat(
-          shown.slice(0, drawn),
+          shown.slice(0, drawn).filter(({ sessionId }) => isHere(sessionId)),
           ({ sessionId }) => sessionId,
           (payment) => {
             const isUnfolded = unfolded.has(payment.sessionId);
