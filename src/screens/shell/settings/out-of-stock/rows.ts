@@ -30,7 +30,7 @@ export function findRows(all: StockList, kinds: readonly (keyof StockMarks)[], s
 }
 
 /** So many rows are drawn at first, and again so many when somebody has scrolled to their end. */
-export const PAGE = 40;
+export const PAGE = 20;
 
 interface StockRows {
   rows: readonly StockRow[];
