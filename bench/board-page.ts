@@ -1,8 +1,6 @@
 /** The shell's board with 500 orders of today, for bench/board.ts. */
 
 import { startBoard } from "../src/screens/shell/board/board";
-import boardStyle from "../src/screens/shell/board/board.css?inline";
-import cardStyle from "../src/screens/shell/board/card/order-card.css?inline";
 import { chooseDays, chooseTab } from "../src/screens/shell/board/view";
 import { showOrders, showPastOrders } from "../src/services/counter/orders";
 import type { OrderRow } from "../src/services/orders/rules/order-row";
@@ -42,11 +40,8 @@ function copy(index: number, changes: OrderRow = {}): OrderRow {
 }
 
 export async function measure(): Promise<Figures> {
-  const style = document.createElement("style");
-  style.textContent = boardStyle + cardStyle;
   const place = document.createElement("div");
   Object.assign(place.style, { width: "1363px", height: "831px" });
-  document.head.append(style);
   document.body.append(place);
 
   const store = await TodayOrdersStore.open({ uid: "bench", branch: "BOARD" });

@@ -2,11 +2,9 @@
 
 import { applyToCart } from "../src/screens/order/cart/add";
 import { startCart } from "../src/screens/order/cart/box";
-import boxStyle from "../src/screens/order/cart/box.css?inline";
 import { keepOrder } from "../src/screens/order/session/keep";
 import { cart } from "../src/screens/order/state";
 import type { CartLine } from "../src/services/cart/rules/lines";
-import rowStyle from "../src/services/cart/views/rows.css?inline";
 import { newLineId, withPath } from "../src/services/orders/rules/items/line";
 import "../src/ui/look";
 import { median } from "./median-page";
@@ -37,12 +35,9 @@ function dish(index: number): CartLine {
 }
 
 export async function measure(): Promise<Figures> {
-  const style = document.createElement("style");
-  style.textContent = boxStyle + rowStyle;
   const place = document.createElement("aside");
   place.className = "order-cart";
   Object.assign(place.style, { width: "499px", height: "1058px" });
-  document.head.append(style);
   document.body.append(place);
   // a frame's work counts as part of the tap that asks for it
   const frames: FrameRequestCallback[] = [];

@@ -1,20 +1,13 @@
 /** A page of 40 cards beside a cart of 100 lines, for bench/menu-editor.ts. */
 
-import cardsStyle from "../src/screens/menu-editor/cards/cards.css?inline";
 import { startCards } from "../src/screens/menu-editor/cards/draw";
 import { startCart } from "../src/screens/menu-editor/cart/box";
-import cartStyle from "../src/screens/menu-editor/cart/cart.css?inline";
 import { buildRegions } from "../src/screens/menu-editor/regions";
-import regionsStyle from "../src/screens/menu-editor/regions.css?inline";
 import { cart, change } from "../src/screens/menu-editor/state";
 import type { CartLine } from "../src/services/cart/rules/lines";
-import rowStyle from "../src/services/cart/views/rows.css?inline";
 import type { MenuCard, MenuSubmenu } from "../src/services/menu/rules/menu-types";
-import photoStyle from "../src/services/menu/views/photo-card.css?inline";
 import { newLineId } from "../src/services/orders/rules/items/line";
-import baseStyle from "../src/ui/base.css?inline";
-import tokens from "../src/ui/tokens.css?inline";
-import { median } from "./median-page";
+import "../src/ui/look";
 import type { Figures } from "./page";
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="160" height="110"><circle cx="80" cy="55" r="50"/></svg>')}`;
@@ -57,9 +50,6 @@ function line(index: number): CartLine {
 }
 
 export async function measure(): Promise<Figures> {
-  const style = document.createElement("style");
-  style.textContent = [tokens, baseStyle, regionsStyle, cardsStyle, photoStyle, cartStyle, rowStyle].join("");
-  document.head.append(style);
   const root = document.body.appendChild(document.createElement("div"));
   root.className = "menu-editor";
   root.style.setProperty("--zoom", "1");
@@ -70,6 +60,17 @@ export async function measure(): Promise<Figures> {
   const draw = () => {
     for (const frame of frames.splice(0)) frame(performance.now());
     root.getBoundingClientRect();
+  };
+  /** What comes in several frames counts by the longest. */
+  const longestFrame = (work: () => void) => {
+    let longest = 0;
+    for (let next = work; next === work || frames.length > 0; next = () => {}) {
+      const start = performance.now();
+      next();
+      draw();
+      longest = Math.max(longest, performance.now() - start);
+    }
+    return longest;
   };
 
   const { menu, footer, cart: box } = buildRegions(root);
@@ -84,31 +85,25 @@ export async function measure(): Promise<Figures> {
   startCart(box);
   draw();
 
-  const tap = (id: string) => {
-    root.querySelector<HTMLElement>(`[data-card-id="${id}"]`)!.click();
-    draw();
-  };
+  const tap = (id: string) => root.querySelector<HTMLElement>(`[data-card-id="${id}"]`)!.click();
   /** `before` brings the screen to where the tap comes. */
-  const measureTap = async (id: (run: number) => string, before: () => void) => {
+  const measureTap = (id: (run: number) => string, before: () => void) => {
     const times: number[] = [];
     for (let run = 0; run < 21; run++) {
-      before();
-      times.push(await median(() => tap(id(run)), 1));
+      longestFrame(before);
+      times.push(longestFrame(() => tap(id(run))));
     }
     return times.sort((one, other) => one - other)[10]!;
   };
-  const goToMenu = () => {
-    document.getElementById("mainMenuBtn")!.click();
-    draw();
-  };
+  const goToMenu = () => document.getElementById("mainMenuBtn")!.click();
   const open = (id: string) => () => {
-    goToMenu();
+    longestFrame(goToMenu);
     tap(id);
   };
   return {
-    "a tap that opens 40 dishes with pictures": await measureTap(() => "dishes", goToMenu),
-    "a tap that opens 40 extras": await measureTap(() => "extras", goToMenu),
-    "a tap on an extra": await measureTap((run) => `extras_${run}`, open("extras")),
-    "a tap that sells a dish": await measureTap((run) => `dishes_${run}`, open("dishes")),
+    "a tap that opens 40 dishes with pictures": measureTap(() => "dishes", goToMenu),
+    "a tap that opens 40 extras": measureTap(() => "extras", goToMenu),
+    "a tap on an extra": measureTap((run) => `extras_${run}`, open("extras")),
+    "a tap that sells a dish": measureTap((run) => `dishes_${run}`, open("dishes")),
   };
 }

@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { extname, join, resolve } from "node:path";
 import type { CDPSession, Page } from "playwright";
 import { build, type Rolldown } from "vite";
 import { PASSWORD } from "../local/demo/accounts";
@@ -21,6 +21,8 @@ interface Measurement {
   answers?: Record<string, string>;
 }
 
+const TYPES: Record<string, string> = { "": "text/html", ".js": "text/javascript", ".css": "text/css" };
+
 /** Runs `measure` of a file of this folder in the browser, where storage is the real one, and prints its figures. */
 export async function measureInPage(
   file: string,
@@ -33,14 +35,19 @@ export async function measureInPage(
     logLevel: "error",
     build: { write: false, lib, rolldownOptions: { output: { codeSplitting: false } } },
   });
-  const scripts = new Map(
+  const files = new Map(
     (built as Rolldown.RolldownOutput[])[0]!.output.map((part) => [
       `/${part.fileName}`,
       part.type === "chunk" ? part.code : String(part.source),
     ]),
   );
+  const styles = [...files.keys()].filter((path) => path.endsWith(".css"));
+  files.set(
+    "/",
+    `<!doctype html>${styles.map((path) => `<link rel="stylesheet" href="${path}" />`).join("")}`,
+  );
   const figures: Figures[] = [];
-  while (figures.length < starts) figures.push(await measureOnce(scripts, measurement));
+  while (figures.length < starts) figures.push(await measureOnce(files, measurement));
   for (const [name, figure] of Object.entries(figures[0]!)) {
     const times = figures.map((each) => Number(each[name])).sort((one, other) => one - other);
     const text = typeof figure === "number" ? `${times[starts >> 1]!.toFixed(2)} ms` : figure;
@@ -49,7 +56,7 @@ export async function measureInPage(
 }
 
 async function measureOnce(
-  scripts: ReadonlyMap<string, string>,
+  files: ReadonlyMap<string, string>,
   { slowedBy = 1, answers = {} }: Measurement,
 ): Promise<Figures> {
   const browser = await openBrowser();
@@ -57,9 +64,9 @@ async function measureOnce(
     const page = await browser.newPage();
     await page.route("http://localhost/**", (route) => {
       const { pathname } = new URL(route.request().url());
-      const script = scripts.get(pathname);
+      const file = files.get(pathname);
       const answer = answers[pathname.split("/").at(-1)!];
-      if (script !== undefined) return route.fulfill({ contentType: "text/javascript", body: script });
+      if (file !== undefined) return route.fulfill({ contentType: TYPES[extname(pathname)]!, body: file });
       if (answer !== undefined) return route.fulfill({ contentType: "application/json", body: answer });
       return route.fulfill({ contentType: "text/html", body: "" });
     });

@@ -111,11 +111,8 @@ export async function measure(): Promise<Figures> {
   const longestStep = await longest(async () => void (await storeQuickCopy(key, copy)));
 
   /** Frames come when they are asked for, so that a measurement has the drawing in it. */
-  let frame: FrameRequestCallback | undefined;
-  window.requestAnimationFrame = (work) => {
-    frame = work;
-    return 0;
-  };
+  const frames: FrameRequestCallback[] = [];
+  window.requestAnimationFrame = (frame) => frames.push(frame);
   const regions = buildRegions(document.body);
   change({ viewId: "main" });
   const firstReading = await median(takeMenu, 1);
@@ -124,19 +121,26 @@ export async function measure(): Promise<Figures> {
   startCart(regions.cart);
 
   const draw = () => {
-    frame?.(0);
+    for (const frame of frames.splice(0)) frame(0);
     regions.menu.getBoundingClientRect();
+  };
+  /** What comes in several frames counts by the longest. */
+  const longestFrame = (work: () => void) => {
+    let longest = 0;
+    for (let next = work; next === work || frames.length > 0; next = () => {}) {
+      const start = performance.now();
+      next();
+      draw();
+      longest = Math.max(longest, performance.now() - start);
+    }
+    return longest;
   };
   /** Until the browser can paint, after `before` has brought the screen to where the tap comes. */
   const tap = async (card: (run: number) => QuickCard, before: () => void) => {
     const times: number[] = [];
     for (let run = 0; run < 21; run++) {
-      before();
-      draw();
-      const start = performance.now();
-      tapQuickCard(card(run));
-      draw();
-      times.push(performance.now() - start);
+      longestFrame(before);
+      times.push(longestFrame(() => tapQuickCard(card(run))));
     }
     return times.sort((one, other) => one - other)[10]!;
   };

@@ -2,7 +2,7 @@
 
 import { render } from "lit-html";
 import { ordersView } from "../src/screens/register/list";
-import style from "../src/screens/register/register.css?inline";
+import "../src/screens/register/register.css";
 import { followOrders, onDraw } from "../src/screens/register/state";
 import { showOrders } from "../src/services/counter/orders";
 import { prepareAccount } from "../src/services/identity/context";
@@ -36,7 +36,6 @@ function copy(index: number, changes: OrderRow = {}): OrderRow {
 export async function measure(): Promise<Figures> {
   const account = { uid: "bench", branch: "REGISTER", branchCodes: ["REGISTER"], record: {}, restaurant: "" };
   prepareAccount(account);
-  document.head.appendChild(document.createElement("style")).textContent = style;
   const place = document.body.appendChild(document.createElement("main"));
   Object.assign(place.style, { width: "824px", height: "976px", display: "flex", flexDirection: "column" });
   const store = await TodayOrdersStore.open({ uid: "bench", branch: "REGISTER" });

@@ -2,7 +2,6 @@
 import { render } from "lit-html";
 import { DAY, startOfDay } from "../src/base/time";
 import { salesWithin } from "../src/screens/reports/figures/summary";
-import style from "../src/screens/reports/reports.css?inline";
 import { rangeOf } from "../src/screens/reports/run";
 import { change, state, unlock } from "../src/screens/reports/state";
 import { reportView } from "../src/screens/reports/views/report";
@@ -49,8 +48,6 @@ function copy(index: number): OrderRow {
 
 export async function measure(): Promise<Figures> {
   Object.assign(localStorage, { restaurantUid: "bench", restaurantBranch: "BENCH" });
-  const styles = document.head.appendChild(document.createElement("style"));
-  styles.textContent = style;
   const root = document.body.appendChild(document.createElement("div"));
   root.className = "reports-container";
   const orders = Array.from({ length: ORDERS }, (_, index) => copy(index));

@@ -8,7 +8,6 @@ import {
   tapLine,
   tapTicket,
 } from "../src/screens/shell/panel/actions/split/division";
-import style from "../src/screens/shell/panel/actions/split/split.css?inline";
 import { splitView } from "../src/screens/shell/panel/actions/split/view";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import "../src/ui/look";
@@ -31,9 +30,6 @@ const order: OrderDoc = {
 };
 
 export async function measure(): Promise<Figures> {
-  const sheet = document.createElement("style");
-  sheet.textContent = style;
-  document.head.append(sheet);
   const place = document.createElement("main");
   Object.assign(place.style, { display: "flex", width: "1888px", height: "968px" });
   document.body.append(place);

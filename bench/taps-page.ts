@@ -33,7 +33,7 @@ const TAPS: Tap[] = [
   { name: "Pay", button: "Pay", front: "#paymentFrame", shows: "#dueBox" },
   { name: "back from Pay", ...payment, button: "Back", front: BOARD },
   { name: "Edit", button: "Edit", front: "#m2Frame", shows: ".cart-rows > *" },
-  { name: "back from Edit", ...order, button: "Discard Changes", front: BOARD },
+  { name: "back from Edit", ...order, button: "Cancel", front: BOARD },
   { name: "New Order, empty", button: "New Order", front: "#m2Frame", shows: ".menu-card" },
   { name: "back from New Order", ...order, button: "Back", front: BOARD },
   { name: "Settings", button: "Settings", front: "#settingsOverlay" },
@@ -48,8 +48,6 @@ export async function tapThrough(shell: Page): Promise<Map<string, number>> {
   const times = new Map<string, number>();
   for (const tap of TAPS) {
     if (tap.name === "Checkout") times.set("a dish", await sell(shell));
-    if (tap.name === "back from Edit")
-      await shell.frameLocator("#m2Frame").getByRole("button", { name: "Cancel" }).first().click();
     await shell.waitForTimeout(300);
     times.set(tap.name, await timeOf(shell, tap));
     await shell.waitForTimeout(350);
