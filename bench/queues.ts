@@ -20,15 +20,21 @@ await order!.getByRole("button", { name: "Checkout" }).click();
 await payment!.getByRole("button", { name: /^Cash/ }).click();
 await payment!.getByRole("button", { name: "Done" }).click();
 
-// the others are as this one, under ids of their own
+// the others are as this one, under ids of their own, each taken a second before the next
 await page.evaluate(
   ([prefix, count]) => {
     const tasks = Object.entries(localStorage).filter(([key]) => key.startsWith(prefix));
     const ids = [...new Set(JSON.stringify(tasks).match(/\b(loc|task)_[\w-]+/g))];
+    const earlier = (time: number, copy: number) => time - copy * 1_000;
     for (let copy = 1; copy < count; copy++) {
       for (const entry of tasks) {
         const [key, text] = entry.map((part) =>
-          ids.reduce((all, id) => all.replaceAll(id, `${id}x${copy}`), part),
+          ids
+            .reduce((all, id) => all.replaceAll(id, `${id}x${copy}`), part)
+            .replace(/\b\d{13}\b/g, (time) => `${earlier(Number(time), copy)}`)
+            .replace(/\b\d{4}-\d\d-\d\dT[\d:.]+Z/g, (time) =>
+              new Date(earlier(Date.parse(time), copy)).toISOString(),
+            ),
         );
         localStorage.setItem(key!, text!);
       }
@@ -40,18 +46,19 @@ await page.reload();
 // by then the shell has loaded all that it loads ahead
 await page.waitForTimeout(15_000);
 
-async function tell(when: string, isOver: () => Promise<unknown>): Promise<void> {
+async function tell(when: string, during: () => Promise<unknown>): Promise<void> {
   console.log(`${when}, at worst:`);
-  for (const { ms, where } of await findStandstills(page, isOver)) {
+  for (const { ms, where } of await findStandstills(page, during)) {
     console.log(`${(ms * SLOWER).toFixed(0).padStart(6)} ms  ${where}`);
   }
 }
 
 await tell("a tap waits while cut off", () => page.waitForTimeout(20_000));
-local.switches.set({});
-const begin = Date.now();
+let begin = 0;
 const hasWork = (prefix: string) => Object.keys(localStorage).some((key) => key.startsWith(prefix));
 await tell("once the cloud is back", async () => {
+  begin = Date.now();
+  local.switches.set({});
   while (await page.evaluate(hasWork, QUEUES)) await page.waitForTimeout(1_000);
 });
 console.log(`all is sent after ${Math.round((Date.now() - begin) / 1_000)} s`);

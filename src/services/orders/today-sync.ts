@@ -57,6 +57,9 @@ const MAX_REOPEN_DELAY = 60 * SECOND;
 /** So many orders are taken in between two drawings. */
 export const SLICE = 200;
 
+/** So many old ones are read at a time. */
+const PIECE = 40;
+
 /** An order as the cloud has it. */
 type Copy = Pick<QueryDocumentSnapshot, "id" | "data">;
 
@@ -344,12 +347,28 @@ export class TodayOrdersSync {
   }
 }
 
-/** Past the device's copy: taking in hundreds of old orders there would hold up the first taps of a morning. */
+/**
+ * Past the device's copy: taking in hundreds of old orders there would hold up the first taps of a morning. So would a
+ * single answer with all of them, which a slow till reads for most of a second.
+ */
 async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "any"): Promise<Copy[]> {
   const { readNewest, readRecords } = await import("../cloud/records");
   const { path } = branchCollection("orders", branchCode);
-  const found = which === "any" ? readRecords(path, 800) : readNewest(path, "createdAt", { most: 600 });
-  return (await found).map(({ id, fields }) => ({ id, data: () => fields }));
+  const found = new Map<string, Copy>();
+  const most = which === "any" ? 800 : 600;
+  for (let last: Copy | undefined, known = -1; found.size > known && found.size < most; ) {
+    known = found.size;
+    // its own time is cut to milliseconds
+    const to = last && new Date((readTime(last.data().createdAt) ?? 0) + 1);
+    const records = await (which === "any"
+      ? readRecords(path, PIECE, last?.id)
+      : readNewest(path, "createdAt", { most: PIECE, ...(to && { to }) }));
+    for (const { id, fields } of records) {
+      last = { id, data: () => fields };
+      found.set(id, last);
+    }
+  }
+  return [...found.values()];
 }
 
 /** Today's, and those since the first of an earlier day that is still on the board. */
