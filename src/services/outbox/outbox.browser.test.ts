@@ -259,12 +259,18 @@ test("what has waited for an order goes as soon as the cloud has it, from whiche
   for (const other of others) other.stop();
 });
 
-test("after a time without the cloud, the first answer sends all that waits", async () => {
+test.each([
+  ["success", ""],
+  ["refusal", "c"],
+])("after a time without the cloud, the first answer sends all that waits: a %s", async (_, refused) => {
   let isCut = true;
   const sent: string[] = [];
   const outbox = outboxWith(async (id) => {
     if (isCut) throw Object.assign(new Error("internal"), { code: "functions/internal" });
     sent.push(id);
+    if (id === refused) {
+      throw Object.assign(new Error("It is paid."), { code: "functions/failed-precondition" });
+    }
   });
   outbox.start();
   pay("a", 1);

@@ -8,7 +8,7 @@ import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
-import { failureOf, isUnreached, NotYetError } from "./failure";
+import { failureOf, isAnswer, isUnreached, NotYetError } from "./failure";
 import { writeForSure } from "./headroom";
 import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
@@ -46,8 +46,8 @@ interface OutboxOptions {
 }
 
 /**
- * No queue has found the cloud since the last success. Then each tries one task at a time, another one every time, and the
- * others wait for that success: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
+ * No queue has found the cloud since its last answer. Then each tries one task at a time, another one every time, and the
+ * others wait for an answer: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
  */
 let isCut = false;
 /** How often the cloud has taken something. */
@@ -178,6 +178,7 @@ export class LocalOutbox {
           ? { event: "task_dead_lettered" }
           : { event: "task_failed", retryInMs: failed.nextAttemptAt - now() }),
       });
+      if (isCut && isAnswer(error)) this.endCut();
     } finally {
       endListening();
     }
@@ -192,10 +193,16 @@ export class LocalOutbox {
     const order = [...orderNamesOf(task), isRecord(result) ? textOf(result.orderId) : ""];
     const names = order.filter((name) => name !== "");
     orderMoved.emit(names);
-    if (isCut) setTimeout(tellOfReturn);
-    hurryOrder(isCut ? undefined : names, now());
+    if (isCut) this.endCut();
+    else hurryOrder(names, now());
     requeueSpent(outboxKey, now());
+  }
+
+  /** The cloud has answered: all that waits goes out. */
+  private endCut(): void {
     isCut = false;
+    setTimeout(tellOfReturn);
+    hurryOrder(undefined, this.options.now?.());
   }
 
   /** The answer to an attempt that was given up. A cloud that always takes so long would never be done with it. */
