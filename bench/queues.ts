@@ -31,8 +31,8 @@ await page.evaluate(
         const [key, text] = entry.map((part) =>
           ids
             .reduce((all, id) => all.replaceAll(id, `${id}x${copy}`), part)
-            .replace(/\b\d{13}\b/g, (time) => `${earlier(Number(time), copy)}`)
-            .replace(/\b\d{4}-\d\d-\d\dT[\d:.]+Z/g, (time) =>
+            .replace(/\b\d{13}\b/g, (time: string) => `${earlier(Number(time), copy)}`)
+            .replace(/\b\d{4}-\d\d-\d\dT[\d:.]+Z/g, (time: string) =>
               new Date(earlier(Date.parse(time), copy)).toISOString(),
             ),
         );

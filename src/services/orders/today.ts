@@ -105,11 +105,12 @@ export class TodayOrdersStore {
     store.endings = [
       records.foreignChanges.listen((keys) => {
         for (const key of keys) store.learnOf(key);
+        store.noteUnsentWork();
         store.changed("other_window");
       }),
       onOrderResolved((reference, orderId) => store.markResolved(reference, orderId)),
       onOrderRemoved((id) => store.removeOrder(id)),
-      onUnsentWork(() => store.noteUnsentWork()),
+      onUnsentWork((names) => store.noteUnsentWork(names)),
       workFoundLate.listen(() => {
         store.learnWhatHappenedMeanwhile();
         store.changed("found_late");
@@ -157,7 +158,7 @@ export class TodayOrdersStore {
     });
     if (changed.length === 0) return;
     // the device may know payments of an order that it did not have
-    this.noteUnsentWork();
+    this.noteUnsentWork(changed.flatMap((copy) => this.book.records.named(orderIdOf(copy))?.names ?? []));
     this.changed("upsertFromCloudList");
   }
 
@@ -233,8 +234,10 @@ export class TodayOrdersStore {
     const order = this.book.records.named(localId);
     if (!order || isLikelyLocalId(orderId)) return;
     const number = readResolvedOrder(localId)?.displayNumber;
-    if (this.book.change(order, (current) => withCloudId(current, orderId, number)))
-      this.changed("markResolved");
+    if (!this.book.change(order, (current) => withCloudId(current, orderId, number))) return;
+    // some of its work may know it by this id alone
+    this.noteUnsentWork([orderId]);
+    this.changed("markResolved");
   }
 
   /** Removes an order taken here. One that the cloud has meanwhile stays, also when the news of it is still to come. */
@@ -383,12 +386,15 @@ export class TodayOrdersStore {
     return true;
   }
 
-  private noteUnsentWork(): void {
+  /** `about`: by these ids, where the others are known to be as they were. */
+  private noteUnsentWork(about?: readonly string[]): void {
     const unsent = unsentWorkByOrder();
     const now = this.now();
+    const wanted = about && new Set(about);
     let isChanged = false;
     for (const order of [...this.book.records.values()]) {
       const { key, names, changes, payments = [], refusal } = order;
+      if (wanted && !names.some((name) => wanted.has(name))) continue;
       const tasks = [...new Set(names.flatMap((name) => unsent.get(name) ?? []))];
       if (!refusal && tasks.length + payments.length + Object.keys(changes).length === 0) continue;
       const known = this.noted.get(order);

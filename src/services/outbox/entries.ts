@@ -1,4 +1,5 @@
 import { randomUuid } from "../../base/ids";
+import { createSignal } from "../../base/signal";
 import {
   keysWith,
   onStoreChange,
@@ -9,7 +10,7 @@ import {
   writeText,
 } from "../../base/store";
 import { isRecord } from "../../base/text";
-import type { OutboxTask } from "./rules/task";
+import { type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
 
 /** The stored entries of all queues, one a task, so that a write touches one of them. */
@@ -23,20 +24,32 @@ const STATE = "zel:outboxState:v1";
 let known = new Map<string, { text: string; task: TaskOf }>();
 /** The state in which these were all. */
 let knownState: string | undefined;
+/** What was asked for since the last new one: by the beginning of its keys, and all by the ids of its order. */
+const groups = new Map<string, Map<string, TaskOf>>();
+let byOrder: Map<string, TaskOf[]> | undefined;
+
+/** The ids of the orders whose entries have changed, in whichever window. Nothing when it may be any. */
+export const entriesChanged = createSignal<readonly string[] | undefined>();
 
 onStoreChange(OUTBOX, ({ key, foreign }) => {
   const isKnown = knownState !== undefined && readText(STATE) === knownState;
   knownState = undefined;
-  if (foreign || !key) return;
+  entriesChanged.emit(key && !foreign ? followOwnChange(key, isKnown) : undefined);
+});
+
+function followOwnChange(key: string, isKnown: boolean): readonly string[] | undefined {
   const state = randomUuid();
   // on a full device everybody reads them each time
   if (writeText(STATE, state) !== "stored") remove(STATE);
   else if (isKnown) {
-    const isNew = !known.has(key);
-    if (readEntry(key) && isNew) known = new Map([...known].sort(byKey));
+    const before = known.get(key)?.task;
+    const task = readEntry(key);
+    if (task && !before) known = new Map([...known].sort(byKey));
     knownState = state;
+    return [before, task].flatMap((each) => (each ? orderNamesOf(each) : []));
   }
-});
+  return undefined;
+}
 
 export function taskKey(queue: Queue, id: string): string {
   return `${queue}:${id}`;
@@ -53,23 +66,62 @@ export function readEntry(key: string): TaskOf | undefined {
   const task = decodeTask(text);
   if (task) known.set(key, { text: text!, task });
   else known.delete(key);
+  if (before) replace(key, before.task, task);
+  else if (task) forgetGroups();
   return task;
 }
 
+function forgetGroups(): void {
+  groups.clear();
+  byOrder = undefined;
+}
+
+function replace(key: string, before: TaskOf, task: TaskOf | undefined): void {
+  for (const [prefix, group] of groups) {
+    if (!key.startsWith(prefix)) continue;
+    if (task) group.set(key, task);
+    else group.delete(key);
+  }
+  const names = orderNamesOf(before);
+  if (task && orderNamesOf(task).join() !== names.join()) byOrder = undefined;
+  for (const name of byOrder ? names : []) {
+    const left = byOrder!.get(name)!.flatMap((each) => (each === before ? (task ?? []) : each));
+    if (left.length > 0) byOrder!.set(name, left);
+    else byOrder!.delete(name);
+  }
+}
+
 /** Those whose keys have this beginning. */
-export function readEntries(prefix = OUTBOX): Map<string, TaskOf> {
+export function readEntries(prefix = OUTBOX): ReadonlyMap<string, TaskOf> {
   const state = readText(STATE);
   if (state === undefined || state !== knownState) readAll();
   knownState = state;
-  const found = new Map<string, TaskOf>();
-  for (const [key, { task }] of known) if (key.startsWith(prefix)) found.set(key, task);
-  return found;
+  let group = groups.get(prefix);
+  if (!group) {
+    group = new Map();
+    for (const [key, { task }] of known) if (key.startsWith(prefix)) group.set(key, task);
+    groups.set(prefix, group);
+  }
+  return group;
+}
+
+/** All of them by each id under which they name their order. */
+export function readEntriesByOrder(): ReadonlyMap<string, readonly TaskOf[]> {
+  const entries = readEntries();
+  if (!byOrder) {
+    byOrder = new Map();
+    for (const task of entries.values()) {
+      for (const name of orderNamesOf(task)) byOrder.set(name, [...(byOrder.get(name) ?? []), task]);
+    }
+  }
+  return byOrder;
 }
 
 function readAll(): void {
   const keys = keysWith(OUTBOX);
   const before = known;
   known = new Map();
+  forgetGroups();
   for (const key of keys) {
     const entry = before.get(key);
     if (entry) known.set(key, entry);

@@ -2,9 +2,17 @@ import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { createSignal } from "../../base/signal";
-import { onStoreChange, remove, type Stored } from "../../base/store";
+import { remove, type Stored } from "../../base/store";
 import { findRestaurantContext, getAllowedBranches, getRestaurantContext } from "../identity/context";
-import { OUTBOX, queueOf, readEntries, readEntry, taskKey, writeTask } from "./entries";
+import {
+  entriesChanged,
+  queueOf,
+  readEntries,
+  readEntriesByOrder,
+  readEntry,
+  taskKey,
+  writeTask,
+} from "./entries";
 import { writeForSure } from "./headroom";
 import { noteChange, noteNew } from "./journal";
 import { byAge, isDue, isOfOrder, type OutboxTask, orderNamesOf, revived } from "./rules/task";
@@ -59,23 +67,26 @@ export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = cu
 
 /** What waits to be sent, the oldest first. */
 export function listTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
-  return ownTasks(queue).filter((task) => !task.deadAt);
+  return ownTasks(queue, (task) => !task.deadAt);
 }
 
 /** What the cloud lacks and has not refused: also what is between two rounds of attempts. */
 export function listUnsent<Of extends Queue>(queue: Of): TaskOf<Of>[] {
-  return ownTasks(queue).filter((task) => !task.isRefused);
+  return ownTasks(queue, (task) => !task.isRefused);
 }
 
 /** What the queue has given up on, in any branch: the cloud has decided against it, or it has failed for hours. */
 export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
-  return listEverywhere(queue).filter((task) => task.deadAt);
+  return listEverywhere(queue, (task) => task.deadAt !== undefined);
 }
 
 /** All that the account has left in one queue or in any, also for other branches that it may use. */
-export function listEverywhere<Of extends Queue>(queue?: Of): TaskOf<Of>[] {
+export function listEverywhere<Of extends Queue>(queue?: Of, isWanted = (_: TaskOf) => true): TaskOf<Of>[] {
+  const wanted = [...readEntries(queue && `${queue}:`).values()].filter(isWanted);
+  // most often asked for is what was given up, and there is none
+  if (wanted.length === 0) return [];
   const here = findRestaurantContext();
-  const tasks = [...readEntries(queue && `${queue}:`).values()].filter(({ uid }) => uid === here?.uid);
+  const tasks = wanted.filter(({ uid }) => uid === here?.uid);
   // nearly always there are none for others
   const others = tasks.some(({ branch }) => branch !== here?.branch) ? getAllowedBranches() : [];
   return tasks
@@ -128,7 +139,7 @@ export function requeueSpent(queue: Queue, now = currentTime()): void {
 /** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once. */
 export function hurry(queue: Queue, now = currentTime()): void {
   // what is being sent is left alone, as it was due
-  const pausing = ownTasks(queue).filter((task) => !isDue(task, now));
+  const pausing = ownTasks(queue, (task) => !isDue(task, now));
   requeue(queue, pausing, now);
 }
 
@@ -141,9 +152,10 @@ function requeue(queue: Queue, tasks: TaskOf[], now: number): number {
 /** After an outage hundreds wake at once, and whoever hears of it goes through all of them. */
 function wake(tasks: [queue: Queue, task: TaskOf][]): void {
   isWaking = true;
-  for (const [queue, task] of tasks) writeTask(queue, task);
+  // most of them were not even tried, and stay as they are
+  for (const [queue, task] of tasks) if (readTask(queue, task.id) !== task) writeTask(queue, task);
   isWaking = false;
-  if (tasks.length > 0) unsentWorkChanged.emit();
+  if (tasks.length > 0) unsentWorkChanged.emit(tasks.flatMap(([, task]) => orderNamesOf(task)));
   for (const [queue, task] of new Map(tasks)) {
     announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
   }
@@ -153,34 +165,28 @@ function wake(tasks: [queue: Queue, task: TaskOf][]): void {
 export function hurryOrder(names?: readonly string[], now = currentTime()): void {
   const wanted = [...readEntries()].filter(([, task]) => !names || isOfOrder(task, names));
   wake(
-    wanted.map(([key, task]) => {
-      const nextAttemptAt = Math.min(task.nextAttemptAt, now);
-      return [queueOf(key, task), { ...task, nextAttemptAt }];
-    }),
+    wanted.map(([key, task]) => [
+      queueOf(key, task),
+      task.nextAttemptAt > now ? { ...task, nextAttemptAt: now } : task,
+    ]),
   );
 }
 
 /** The unsent work for an order, by whichever of its ids it names the order. */
 export function tasksOfOrder<Of extends Queue>(queue: Of, names: readonly string[]): TaskOf<Of>[] {
-  return ownTasks(queue).filter((task) => isOfOrder(task, names));
+  return ownTasks(queue, (task) => isOfOrder(task, names));
 }
 
 /**
  * The unsent work of any account, by each id under which it names its order. What the device keeps for these
  * orders has to stay.
  */
-export function unsentWorkByOrder(): Map<string, TaskOf[]> {
-  const work = new Map<string, TaskOf[]>();
-  for (const task of readEntries().values()) {
-    for (const name of orderNamesOf(task)) work.set(name, [...(work.get(name) ?? []), task]);
-  }
-  return work;
-}
+export const unsentWorkByOrder = readEntriesByOrder;
 
-const unsentWorkChanged = createSignal();
+const unsentWorkChanged = createSignal<readonly string[] | undefined>();
 let isWaking = false;
-onStoreChange(OUTBOX, () => {
-  if (!isWaking) unsentWorkChanged.emit();
+entriesChanged.listen((names) => {
+  if (!isWaking) unsentWorkChanged.emit(names);
 });
 
 /** Whether the cloud has to get the order itself from this device first. Its arrival hurries what waits for it. */
@@ -192,8 +198,12 @@ export function waitsForOrder(task: TaskOf, unsent = unsentWorkByOrder()): boole
   return !isNew(task) && orderNamesOf(task).some(isComing);
 }
 
-/** Hears when work comes in, changes or is sent, whichever window of the device has to do with it. */
-export const onUnsentWork = (listener: () => void): (() => void) => unsentWorkChanged.listen(listener);
+/**
+ * Hears when work comes in, changes or is sent, whichever window of the device has to do with it: by which ids it names its
+ * order, or nothing when it may be that of any.
+ */
+export const onUnsentWork = (listener: (names?: readonly string[]) => void): (() => void) =>
+  unsentWorkChanged.listen(listener);
 
 export function readTask<Of extends Queue>(queue: Of, id: string): TaskOf<Of> | undefined {
   return readEntry(taskKey(queue, id)) as TaskOf<Of> | undefined;
@@ -208,9 +218,10 @@ function keepTask(queue: Queue, task: OutboxTask): Stored {
   return stored;
 }
 
-function ownTasks<Of extends Queue>(queue: Of): TaskOf<Of>[] {
+function ownTasks<Of extends Queue>(queue: Of, isWanted: (task: TaskOf) => boolean): TaskOf<Of>[] {
   const here = findRestaurantContext();
   return [...readEntries(`${queue}:`).values()]
+    .filter(isWanted)
     .map((task) => task as OutboxTask as TaskOf<Of>)
     .filter((task) => task.uid === here?.uid && task.branch === here.branch)
     .sort(byAge);
