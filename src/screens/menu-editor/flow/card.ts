@@ -65,6 +65,13 @@ export function levelsOf(card: MenuCard): Level[] {
   }));
 }
 
+/** In this level, for an extra that has some. Nobody gets for nothing what has a price that cannot be read. */
+export function hasPrice(card: MenuCard, level = defaultLevelOf(card)): boolean {
+  const priced = MEASURES.find(([id]) => id === level)?.[1];
+  const stored = priced && card.levels?.[priced];
+  return (stored == null ? priceOf(card) : readMenuPrice(stored)) !== undefined;
+}
+
 export const defaultLevelOf = (card: MenuCard) => (hasLevels(card) ? defaultMeasure(card) : undefined);
 
 /** "Bacon Extra": the kitchen reads the level's word, too, and nobody reads that of the usual one. */

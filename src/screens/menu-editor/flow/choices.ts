@@ -25,6 +25,8 @@ interface ChoiceOption {
   id: string;
   label: string;
   price: number;
+  /** Its price can be read: else it is chosen by nobody, as it would cost nothing. */
+  hasPrice: boolean;
   isDefault: boolean;
   prep?: string;
   /** For one of it. */
@@ -47,7 +49,8 @@ function readChoice(card: MenuCard) {
   const options = (Array.isArray(card.options) ? card.options : []).map((option, at): ChoiceOption => {
     const id = firstText(option.id, option.label, `opt_${at}`);
     const label = firstText(option.label, id);
-    const price = readMenuPrice(option.price) ?? 0;
+    const read = readMenuPrice(option.price);
+    const price = read ?? 0;
     const isDefault = readFlag(option.default);
     const entry: PathEntry = {
       id: `choice:${key}:${id}`,
@@ -58,7 +61,15 @@ function readChoice(card: MenuCard) {
       ...sizeOf({ receiptFontScale: card.receiptFontScale ?? 0 }),
       ...readKitchenTexts({ ...option }),
     };
-    return { id, label, price, isDefault, entry, ...(option.prep && { prep: option.prep }) };
+    return {
+      id,
+      label,
+      price,
+      hasPrice: read !== undefined,
+      isDefault,
+      entry,
+      ...(option.prep && { prep: option.prep }),
+    };
   });
   const rules = normalizeCustomizationRules(card.rules);
   const minNumber = readFlag(card.required) ? Math.max(1, rules.minNumber) : rules.minNumber;
@@ -103,7 +114,9 @@ const pickOf = ({ key, page }: Choice, { entry }: ChoiceOption): Pick => ({
 /** Where nothing is chosen, the first default that there is. */
 export function withDefaultOption(menu: FlowMenu, flow: Flow, choice: Choice): Flow {
   if (choice.key === "" || chosenOf(menu, flow, choice).length > 0) return flow;
-  const first = choice.options.find((option) => option.isDefault && !isOptionSoldOut(menu, option));
+  const first = choice.options.find(
+    (option) => option.isDefault && option.hasPrice && !isOptionSoldOut(menu, option),
+  );
   if (!first) return flow;
   return { ...flow, picks: [...flow.picks.filter((pick) => !isOf(pick, choice)), pickOf(choice, first)] };
 }

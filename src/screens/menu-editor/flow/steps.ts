@@ -1,12 +1,13 @@
 import { readFlag } from "../../../base/text";
 import { doesOf, nameOf } from "../../../services/menu/rules/cards/behavior";
-import type { MenuCard } from "../../../services/menu/rules/menu-types";
+import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
 import { noPriceText, priceOf } from "../../../services/menu/rules/prices";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import {
   adminTargetOf,
   defaultLevelOf,
   entryOf,
+  hasPrice,
   isExtra,
   isSoldOut,
   isStep,
@@ -18,6 +19,7 @@ import {
 import {
   awaitedBy,
   choiceOn,
+  chosenOf,
   findLacking,
   tapOption,
   withChoicesInPlace,
@@ -53,8 +55,18 @@ export function tapCard(menu: FlowMenu, flow: Flow, { id, option, takesOne }: Ca
   const card = cardsOn(menu, page).find((other) => other.id === id);
   if (page === undefined || !card || isSoldOut(menu, card)) return { flow };
   const choice = choiceOn(page, card);
-  if (choice) return { flow: option === undefined ? flow : tapOption(menu, flow, choice, option, takesOne) };
-  if (isExtra(card)) return { flow: tapExtra(flow, page, card, option) };
+  if (choice) {
+    const unpriced = choice.options.find(({ id, hasPrice }) => id === option && !hasPrice);
+    const isChosen = chosenOf(menu, flow, choice).some(({ entry }) => entry.id === unpriced?.entry.id);
+    if (unpriced && !isChosen) return { flow, says: noPriceText(unpriced.label) };
+    return { flow: option === undefined ? flow : tapOption(menu, flow, choice, option, takesOne) };
+  }
+  if (isExtra(card)) {
+    const level = levelsOf(card).find(({ id }) => id === option)?.id;
+    const isLeaving = level === undefined && isOn(flow, page, card);
+    if (!isLeaving && !hasPrice(card, level)) return { flow, says: noPriceText(nameOf(card)) };
+    return { flow: tapExtra(flow, page, card, level) };
+  }
   const does = doesOf(card, "photo");
   if (does === "nothing") return { flow };
   if (does === "step") {
@@ -131,7 +143,9 @@ export function withDefaults(menu: FlowMenu, flow: Flow): Flow {
     if (isSoldOut(menu, card)) return changed;
     const choice = choiceOn(page, card);
     if (choice) return withDefaultOption(menu, changed, choice);
-    return isExtra(card) && readFlag(card.default) ? withExtra(changed, page, card) : changed;
+    return isExtra(card) && readFlag(card.default) && hasPrice(card)
+      ? withExtra(changed, page, card)
+      : changed;
   }, flow);
 }
 
@@ -152,10 +166,8 @@ export function isHalfMade(menu: FlowMenu, flow: Flow): boolean {
   return flow.picks.some((pick) => !usual.has(say(pick)));
 }
 
-function tapExtra(flow: Flow, page: string, card: MenuCard, option?: string): Flow {
-  const level = levelsOf(card).find(({ id }) => id === option)?.id;
-  const isOn = flow.picks.some((pick) => isExtraOf(pick, page, card) && pick.kind === "extra");
-  if (!isOn || level !== undefined) return withExtra(flow, page, card, level);
+function tapExtra(flow: Flow, page: string, card: MenuCard, level?: CardLevel): Flow {
+  if (!isOn(flow, page, card) || level !== undefined) return withExtra(flow, page, card, level);
   const picks = flow.picks.filter((pick) => !isExtraOf(pick, page, card));
   const entry = readFlag(card.default) ? offEntryOf(card) : undefined;
   return { ...flow, picks: entry ? [...picks, { kind: "off", page, card: card.id, entry }] : picks };
@@ -163,6 +175,9 @@ function tapExtra(flow: Flow, page: string, card: MenuCard, option?: string): Fl
 
 const isExtraOf = (pick: Pick, page: string, card: MenuCard) =>
   (pick.kind === "extra" || pick.kind === "off") && pick.page === page && pick.card === card.id;
+
+const isOn = ({ picks }: Flow, page: string, card: MenuCard) =>
+  picks.some((pick) => isExtraOf(pick, page, card) && pick.kind === "extra");
 
 function withExtra(flow: Flow, page: string, card: MenuCard, level = defaultLevelOf(card)): Flow {
   const before = flow.picks.find((pick) => isExtraOf(pick, page, card));

@@ -170,14 +170,16 @@ export function groupsOn(menu: QuickTree, path: readonly string[]): QuickGroup[]
 }
 
 function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
+  const left = group.options.filter((option) => hasPrice(option) && !menu.isSoldOut(stockOf(group, option)));
   if (isSingleChoice(group)) {
-    const left = group.options.filter((option) => !menu.isSoldOut(stockOf(group, option)));
     const first = left.find(({ isDefault }) => isDefault) ?? left[0];
     return first ? [{ id: first.id, count: 1 }] : [];
   }
-  const isOn = (option: QuickOption) => option.isDefault && !menu.isSoldOut(stockOf(group, option));
-  return group.options.filter(isOn).map(({ id }) => ({ id, count: 1 }));
+  return left.filter(({ isDefault }) => isDefault).map(({ id }) => ({ id, count: 1 }));
 }
+
+/** Nobody gets for nothing what has a price that cannot be read. */
+const hasPrice = ({ price }: QuickOption) => readMenuPrice(price) !== undefined;
 
 /**
  * Whether something else is chosen than what the menu proposes. Where it proposes nothing, nothing is changed, and twice
@@ -222,6 +224,7 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   if (next > count && menu.isSoldOut(stockOf(group, option))) {
     return { picks, soldOut: stockOf(group, option).title };
   }
+  if (next > count && option && !hasPrice(option)) return { picks, says: noPriceText(option.label) };
   const after = withCount(before, { id, count: next }, group.rules);
   const chosen = { ...picks.chosen, [group.id]: after };
   const says = next > 0 ? gaveWayText(group, before, after) : undefined;
