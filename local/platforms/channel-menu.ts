@@ -65,9 +65,10 @@ export function withoutSoldOut({ payload, known }: UberMenu, settings: object, n
   const items = new Map(payload.items.map((item) => [item.id, item]));
   const out = new Set(
     payload.items
-      .filter(({ id, title }) =>
-        isOut(known.get(id) ?? { kind: "item", id, title: title.translations.en_us }),
-      )
+      .filter(({ id, title }) => {
+        const thing = known.get(id) ?? { kind: "item" as const, id, title: title.translations.en_us };
+        return isOut(thing) || (thing.tab && isOut(thing.tab));
+      })
       .map(({ id }) => id),
   );
   const mostOf = (group: string, id: string) =>

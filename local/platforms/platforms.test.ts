@@ -233,18 +233,18 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
 const keyText = (key: number) => String(key).padStart(32, "0");
 
 /** The kiosk's menu by a link of its own, open at any hour. */
-async function openOnlineShop() {
+async function openOnlineShop(viewId = "kiosk") {
   const { token } = await call("generateOnlineOrderToken", {
     branchCode: BRANCH,
-    viewId: "kiosk",
+    viewId,
     rotate: true,
   });
-  const link = new URLSearchParams({ branch: BRANCH, viewId: "kiosk", token: String(token) });
+  const link = new URLSearchParams({ branch: BRANCH, viewId, token: String(token) });
   const setHours = async (closed: boolean) => {
     const hours = { closed, enabled: !closed, start: "", end: "" };
     const weeklySchedule = Object.fromEntries(WEEK_DAYS.map((day) => [day, hours]));
     await cloud.database.transaction((transaction) =>
-      transaction.merge(`branches/${BRANCH}/views/kiosk`, { onlineOrder: { weeklySchedule } }),
+      transaction.merge(`branches/${BRANCH}/views/${viewId}`, { onlineOrder: { weeklySchedule } }),
     );
   };
   await setHours(false);
@@ -383,8 +383,9 @@ test.each([
   ["an add-on in all its measures", "outOfStockByItem", ["Extra bacon"], "Extra bacon"],
   ["what the kitchen makes it of", "prepOutOfStockByPrep", ["Cold"], "Brownie"],
   ["a whole page", "outOfStockByCategory", ["Drinks"], "Cola"],
-])("online nobody can order what has run out: %s", async (_, field, labels, gone) => {
-  const { readMenu } = await openOnlineShop();
+  ["a tab of an older menu", "outOfStockBySubmenu", ["Drinks"], "Cola", "garden"],
+])("online nobody can order what has run out: %s", async (_, field, labels, gone, viewId = "kiosk") => {
+  const { readMenu } = await openOnlineShop(viewId);
   const listAll = async () => {
     const { categories, modifier_groups: groups, items } = await readMenu();
     const named = groups.filter(({ modifier_options: options }) => options.length > 0).map(titleOf);

@@ -4,6 +4,7 @@ import { namedPageOf } from "../../../menu/rules/cards/behavior";
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES } from "../../../menu/rules/quick/quick-tree";
+import type { StockedThing } from "../../../menu/rules/stock/out-of-stock";
 import { isOpener } from "../../../menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { choicesOfQuickGroups, pagesOfQuickMenu, sellsQuickItems } from "./from-quick-menu";
@@ -94,6 +95,7 @@ const knownOf = (card: Card): KnownItem => ({
   kind: isOpener(card) ? "opener" : "item",
   id: textOf(card.id),
   title: titleOf(card),
+  ...(card.tab && { tab: card.tab }),
   ...readKitchenTexts({ ...card }),
 });
 
@@ -114,9 +116,17 @@ function pagesOf(view: ViewMenu): Pages {
   const tabbed = categories.map((category) => {
     const tabs = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
     if (tabs.length === 0) return category;
-    const pages = tabs.map((tab) => fieldOf(submenus1[tab] ?? {}, "targetSubmenu2Id", "targetSubmenuId"));
+    const pages = new Map<string, StockedThing>();
+    for (const id of tabs) {
+      const tab = submenus1[id] ?? {};
+      const page = fieldOf(tab, "targetSubmenu2Id", "targetSubmenuId");
+      if (!pages.has(page)) pages.set(page, { kind: "submenu", id, title: fieldOf(tab, "title", "name") });
+    }
     const submenuId = `tabs of ${category.id}`;
-    submenus[submenuId] = { cards: [...new Set(pages)].flatMap((page) => cardsOf(submenus, page)) };
+    const cards = [...pages].flatMap(([page, tab]) =>
+      cardsOf(submenus, page).map((card) => ({ ...card, tab })),
+    );
+    submenus[submenuId] = { cards };
     return { ...category, submenuId };
   });
   return { categories: tabbed, submenus, choicesOf: choicesOfQuickGroups(view) };

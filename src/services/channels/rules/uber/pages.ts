@@ -9,6 +9,7 @@ import type {
   QuickItem,
   QuickLevel,
 } from "../../../menu/rules/menu-types";
+import type { StockedThing } from "../../../menu/rules/stock/out-of-stock";
 
 /** A view's whole menu, as the cloud has it. */
 export interface ViewMenu {
@@ -38,6 +39,8 @@ export interface Card extends MenuCard {
   pick?: { level: QuickLevel; isRequired: boolean };
   /** At the till it only belongs to a pick that not everybody takes. */
   isOfOnePick?: boolean;
+  /** Of its category, on which it stands: it runs out with that. */
+  tab?: StockedThing;
 }
 
 /** The first of these fields that has text. */

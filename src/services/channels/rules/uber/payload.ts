@@ -28,7 +28,9 @@ export interface Draft {
 }
 
 /** What an item is at the till, which the platform's form has no place for: by what it runs out, and what the kitchen reads. */
-export interface KnownItem extends KitchenTexts, StockedThing {}
+export interface KnownItem extends KitchenTexts, StockedThing {
+  tab?: StockedThing;
+}
 
 type IdPrefix = "item" | "mod" | "cat";
 
