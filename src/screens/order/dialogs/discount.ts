@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
+import { whyTooMuch } from "../../../services/orders/rules/discount";
 import { calculateCartTotalsFromCart } from "../../../services/orders/rules/totals";
 import { createDiscountEntry } from "../../../services/orders/views/discount-entry";
 import { button } from "../../../ui/controls/button";
@@ -27,10 +28,11 @@ export function openDiscount(): void {
   });
   const confirm = () => {
     const type = entry.getType();
-    const amount = entry.read();
-    if (amount === undefined) return entry.refuse("Enter a valid number.");
-    // more than all is all, and the cloud takes nothing else
-    const value = type === "percent" ? Math.min(100, amount) : amount;
+    const value = entry.read();
+    if (value === undefined) return entry.refuse("Enter a valid number.");
+    // an amount can be for dishes that are still to come
+    const why = type === "percent" && whyTooMuch(type, value, 0);
+    if (why) return entry.refuse(why);
     changeDiscount(value > 0 ? { type, value } : undefined);
     modal.close();
   };
