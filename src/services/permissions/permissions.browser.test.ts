@@ -130,9 +130,14 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
   };
   await expect.poll(log, { timeout: 20_000 }).toEqual(expect.arrayContaining(["first", "dismissed"]));
   await expect.poll(() => enter("ab1234", psRequirePin("void"))).toBe("Invalid PIN.");
-  await callFunction("upsertEmployee", { ...ann, isActive: true });
-
-  expect(await enter("ab1234", psRequirePin("void"))).toBe("Ann");
+  const isAnnIn = async (isActive: boolean) => {
+    await callFunction("upsertEmployee", { ...ann, isActive });
+    return enter("ab1234", psRequirePin("void"));
+  };
+  expect(await isAnnIn(true)).toBe("Ann");
+  // with the cloud not even once
+  expect(await isAnnIn(false)).toBe("Invalid PIN.");
+  expect(await isAnnIn(true)).toBe("Ann");
   await forgetPin(ann.id);
   isOffline = true;
   expect(await enter("ab1234", psRequirePin("void"))).not.toBe("Ann");

@@ -1,11 +1,14 @@
 import { messageOf } from "../../base/text";
+import { withLimit } from "../../base/wait";
 import { showToast } from "../../ui/overlays/toast";
 import { reportApproval } from "./approval-reports";
 import {
   canKeepPins,
   countGuess,
   findOnDevice,
+  forgetPin,
   isDeviceBound,
+  type KnownPin,
   keepOnDevice,
   takeGuessBack,
 } from "./device-pins";
@@ -17,7 +20,7 @@ import { nameOfRight, type PermissionKey } from "./rules/rights";
 
 /**
  * The gate of the shell's own actions. The device answers when it knows the PIN, so that the drawer opens without
- * the cloud; else the cloud is asked. Who is at work stays as it was.
+ * the cloud, unless that says at once that it no longer counts. Else the cloud is asked. Who is at work stays as it was.
  */
 export async function psRequirePin(
   key: PermissionKey,
@@ -40,7 +43,7 @@ async function check(
   if (normalisePin(pin) === "") return { refused: INVALID };
   if (!(await countGuess())) return { refused: TOO_MANY_GUESSES };
   const known = await findOnDevice(pin, key);
-  if (known) {
+  if (known && (await stillCounts(known, pin))) {
     await takeGuessBack();
     reportApproval(known, { requiredPermissionKey: key, reason, action });
     return { result: { employee: known.employee, pin, pinMark: known.pinMark } };
@@ -71,6 +74,17 @@ async function check(
 }
 
 const INVALID = "Invalid PIN.";
+
+/** So long somebody waits at the drawer for a cloud that is slow. */
+const AT_ONCE = 400;
+
+/** Whoever was switched off opens nothing any more while the cloud can say so. */
+async function stillCounts({ employee, pinMark }: KnownPin, pin: string): Promise<boolean> {
+  const answer = await withLimit(verifyEmployeePinCloud({ pin }), AT_ONCE).catch(() => undefined);
+  if (!answer || answer.error === TOO_MANY_GUESSES || answer.employeeId === employee.id) return true;
+  await forgetPin(employee.id, pinMark);
+  return false;
+}
 
 let isOnlineOnlySaid = false;
 
