@@ -121,9 +121,9 @@ export function clearTime(order: OrderRow): void {
 }
 
 /** Fails when the order has none of them any more, and without the cloud. */
-export function cancelUnits(order: OrderRow, lineId: string, count: number): Promise<void> {
+export async function cancelUnits(order: OrderRow, lineId: string, count: number): Promise<void> {
   const line = order.items?.find((item) => item.lineId === lineId);
-  return createCancelAfterKitchenTicket(order, line!, count, { reason: "other" });
+  await createCancelAfterKitchenTicket(order, line!, count, { reason: "other" });
 }
 
 export interface TakenPayment {

@@ -2,12 +2,17 @@ import { html, nothing } from "lit-html";
 import { readNumber } from "../../../base/money";
 import { SECOND } from "../../../base/time";
 import { settledOrderId } from "../../../services/orders/edits/settled";
-import { CANCEL_REASONS, createCancelAfterKitchenTicket } from "../../../services/orders/edits/tickets";
+import {
+  CANCEL_REASONS,
+  createCancelAfterKitchenTicket,
+  newTicketId,
+} from "../../../services/orders/edits/tickets";
 import { readLine } from "../../../services/orders/rules/items/line";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { isUnreached } from "../../../services/outbox/failure";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { button } from "../../../ui/controls/button";
 import { form, numberField, selectField, textField } from "../../../ui/controls/field";
@@ -34,9 +39,16 @@ export async function handleOrderItemCancel(ticket: TodayOrderRow, index: number
   }
 }
 
+/** Tickets of which nobody knows whether they have arrived, by order and dish: whoever tries again means the same units. */
+const unanswered = new Map<string, string>();
+
+const CAME_LATE =
+  "The first try had arrived after all, and nothing more was cancelled. See what the order has now.";
+
 /** The kitchen hears of it by a ticket of its own, and the guest does not pay for it. */
 function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voidedBy: string): void {
-  const { name, quantity } = readLine(item);
+  const { name, quantity, lineId } = readLine(item);
+  const dish = `${order.id} ${lineId}`;
   let count = "1";
   let reason: string = CANCEL_REASONS[0];
   let other = "";
@@ -52,9 +64,17 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voi
       // what was added a moment ago has to be there
       if (!(await settledOrderId(order, 8 * SECOND)))
         throw new Error("The order is still on its way to the cloud. Try again in a few seconds.");
-      await createCancelAfterKitchenTicket(order, item, units, { reason: why, voidedBy });
-      showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
+      const isAgain = unanswered.has(dish);
+      const ticketId = unanswered.get(dish) ?? newTicketId();
+      unanswered.set(dish, ticketId);
+      const how = { reason: why, voidedBy, ticketId };
+      const { wasDone } = await createCancelAfterKitchenTicket(order, item, units, how);
+      unanswered.delete(dish);
+      if (isAgain && wasDone) showRegisterNotice(CAME_LATE, { type: "warn", ttlMs: 6_500 });
+      else
+        showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
     } catch (error) {
+      if (!isUnreached(error)) unanswered.delete(dish);
       tellOfFailure("Failed to create cancel ticket", error);
     }
     modal.close();

@@ -68,7 +68,11 @@ test("what two take back at once is taken back once, and the later one is told",
     ],
   });
   const only = await order("only", { items: [soup], subtotal: 9, tax: 0.9, total: 9.9 });
-  await createCancelAfterKitchenTicket(only, soup, 3, { reason: "other", voidedBy: "Ana" });
+  // the answer was lost, and somebody tries again
+  const how = { reason: "other", voidedBy: "Ana", ticketId: "ticket" };
+  for (const wasDone of [false, true]) {
+    expect(await createCancelAfterKitchenTicket(only, soup, 3, how)).toEqual({ wasDone });
+  }
   expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
 });
 

@@ -25,32 +25,36 @@ interface TakeBack {
   reason: string;
   /** The employee who allowed it; else the account answers for it. */
   voidedBy?: string | undefined;
+  /** Of an attempt that got no answer: it may have arrived, and is carried out once. */
+  ticketId?: string;
 }
+
+export const newTicketId = (): string => getOrderRef().id;
 
 /**
  * Takes units of one line back, at most those that the order still has. The ticket and the order's own line change together:
- * else Pay would charge what the guest does not get.
+ * else Pay would charge what the guest does not get. Answers whether an earlier attempt had done it.
  */
 export async function createCancelAfterKitchenTicket(
   order: OrderRow,
   item: OrderItem,
   cancelQty: number,
-  { reason, voidedBy }: TakeBack,
-): Promise<void> {
+  { reason, voidedBy, ticketId = newTicketId() }: TakeBack,
+): Promise<{ wasDone: boolean }> {
   const id = orderIdOf(order);
   const orderId = (order.orderId || id) as CloudOrderId;
   const by = accountName();
-  const [own, ticket] = [getOrderRef(id), getOrderRef()];
-  const isDone = await changeTogether(async (transaction) => {
+  const [own, ticket] = [getOrderRef(id), getOrderRef(ticketId)];
+  const end = await changeTogether(async (transaction) => {
     // the kit runs it again when it gets no answer
-    if ((await transaction.get(ticket)).exists()) return true;
+    if ((await transaction.get(ticket)).exists()) return { wasDone: true };
     const found = await readUnpaidOrder(transaction, id, "itemDelete");
     const change = cancelUnits(found.items ?? [], item, cancelQty, {
       reason,
       by: voidedBy || by,
       at: currentTime(),
     });
-    if (!change) return false;
+    if (!change) return undefined;
     // after the order was read: who takes something back at the same time gets another number
     const subId = nextCancelSubId(await cancelSubIdsOf(orderId));
     const now = serverTimestamp();
@@ -95,9 +99,10 @@ export async function createCancelAfterKitchenTicket(
       editedSource: "register",
       updatedAt: now,
     });
-    return true;
+    return { wasDone: false };
   });
-  if (!isDone) throw new Error("Everything of this item has been cancelled already.");
+  if (!end) throw new Error("Everything of this item has been cancelled already.");
+  return end;
 }
 
 /** What an order says once these are its lines. */
