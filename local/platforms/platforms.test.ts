@@ -201,6 +201,7 @@ test("a view has one link until it is rotated, and a domain leads to one restaur
   const { token } = await call("generateOnlineOrderToken", { ...view, rotate: false });
   expect(token).toMatch(/^\w{32}$/);
   expect(await call("generateOnlineOrderToken", { ...view, rotate: false })).toEqual({ alreadyExists: true });
+  await expect(call("generateOnlineOrderToken", { ...view, viewId: "gone" })).rejects.toThrow("was deleted");
   expect((await call("generateOnlineOrderToken", { ...view, rotate: true })).token).not.toBe(token);
   const stored = cloud.database.get(`branches/${BRANCH}/views/kiosk`)!.fields;
   expect(stored).toMatchObject({ name: "Kiosk and online", onlineOrder: { enabled: true } });
@@ -244,7 +245,9 @@ async function openOnlineShop(viewId = "kiosk") {
     const hours = { closed, enabled: !closed, start: "", end: "" };
     const weeklySchedule = Object.fromEntries(WEEK_DAYS.map((day) => [day, hours]));
     await cloud.database.transaction((transaction) =>
-      transaction.merge(`branches/${BRANCH}/views/${viewId}`, { onlineOrder: { weeklySchedule } }),
+      transaction.merge(`branches/${BRANCH}/views/${viewId}`, {
+        onlineOrder: { enabled: true, weeklySchedule },
+      }),
     );
   };
   await setHours(false);

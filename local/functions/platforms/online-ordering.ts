@@ -21,10 +21,17 @@ function readViewId(viewId: unknown): string {
   return id;
 }
 
+/** What is noted of it would make it anew, without a menu. */
+function refuseDeleted(reader: Reader, { branch, viewId }: OrderPlace): void {
+  if (reader.get(`branches/${branch}/views/${viewId}`)) return;
+  throw new Refusal("failed-precondition", "This view was deleted meanwhile. Choose another one.");
+}
+
 /** A view has one link. Its token can be read here and now only: what is kept tells it again, not what it was. */
 export const generateOnlineOrderToken: CallableFunction<"generateOnlineOrderToken"> = (data, context) => {
   const place = { branch: channelBranchOf(data, context), viewId: readViewId(data.viewId) };
   return context.database.transaction((transaction) => {
+    refuseDeleted(transaction, place);
     const stored = textOf(transaction.get(linkPath(place))?.fields.tokenHash);
     const isKept = stored !== "" && data.rotate !== true;
     const token = randomText(32);
@@ -56,6 +63,7 @@ export const setOnlineDomainMapping: CallableFunction<"setOnlineDomainMapping"> 
     if (owner !== undefined && !context.caller.branches.includes(owner)) {
       throw new Refusal("permission-denied", `The domain ${host} belongs to another restaurant.`);
     }
+    refuseDeleted(transaction, { branch, viewId });
     transaction.set(`${ORDER_HOSTS}/${host}`, { host, branch, viewId });
     return { host, viewId };
   });
