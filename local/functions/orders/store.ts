@@ -50,7 +50,7 @@ export function findOrder(reader: Reader, branch: string, givenId: unknown): Sto
   throw new Refusal("not-found", "Order not found. It may not have reached the cloud yet.");
 }
 
-/** The order, or the tickets that took its place when it was split or merged. */
+/** The order, or the tickets that took its place when it was split or merged; none when these were deleted. */
 export function findBills(
   reader: Reader,
   branch: string,
@@ -58,14 +58,15 @@ export function findBills(
   seen = new Set<string>([found.id]),
 ): StoredOrder[] {
   if (!isReplaced(found.order)) return [found];
-  const next = successorIdsOf(found.order).flatMap((id): StoredOrder[] => {
+  // outside programs write orders too: one may lead nowhere, and one that leads back to itself must not end the cloud
+  const ids = successorIdsOf(found.order).filter((id) => !seen.has(id));
+  if (ids.length === 0) return [found];
+  for (const id of ids) seen.add(id);
+  return ids.flatMap((id) => {
     const path = orderPath(branch, id);
-    const stored = seen.has(id) ? undefined : reader.get(path);
-    return stored ? [{ id: id as CloudOrderId, path, order: stored.fields as OrderDoc }] : [];
+    const order = reader.get(path)?.fields as OrderDoc | undefined;
+    return order ? findBills(reader, branch, { id: id as CloudOrderId, path, order }, seen) : [];
   });
-  // outside programs write orders too, and one that leads back to itself must not end the cloud
-  for (const { id } of next) seen.add(id);
-  return next.length > 0 ? next.flatMap((each) => findBills(reader, branch, each, seen)) : [found];
 }
 
 /**

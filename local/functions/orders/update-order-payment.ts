@@ -41,6 +41,10 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
   return context.database.transaction((transaction): UpdatePaymentResponse => {
     const found = findOrder(transaction, branch, data.orderId);
     const bills = findBills(transaction, branch, found);
+    // money on the order from before would be in no report
+    if (bills.length === 0) {
+      throw new Refusal("not-found", "Order not found. The bill that took its place was deleted.");
+    }
     const answer = (paid: OrderDoc[]) => ({
       success: true as const,
       orderId: found.id,
