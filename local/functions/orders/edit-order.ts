@@ -17,6 +17,7 @@ import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
@@ -94,8 +95,10 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         paidAt: paidAtAfter(order, figures),
         ...begunAfter(order, figures, data.sendToKitchen === true),
         hasVoids,
-        // the tickets of a split order begin where the kitchen has nothing to do
-        ...(isBilledAnew(order) && hasMore(order.items, items) && { isVisibleToKitchen: true }),
+        // the tickets of a split order begin where the kitchen has nothing to do; one from a kiosk still waits for its money
+        ...(isBilledAnew(order) &&
+          !isHeldBack(order) &&
+          hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [...earlierOf(data), key]),
         ...((isOfGuest || isPricedAnew) && editedMarks(data)),
         updatedAt: SERVER_TIME,

@@ -403,6 +403,10 @@ test("money for an order that was split or merged meanwhile is on the tickets th
   await pay({ paymentId: "card_10", amountReceived: 13.7 });
   expect(paid("ord_B")).toEqual([17.07, 5.37, 0]);
 
+  await put("merged away", { isMergedSource: true, mergedIntoOrderId: "deleted", total: 5 });
+  const late = { orderId: "merged away", paymentType: "cash", paymentDetails: { applyAmount: 5 } };
+  await expect(call("updateOrderPayment", late)).rejects.toThrow("was deleted");
+
   // a fee that stood on the order is in what its tickets cost
   await put("old", { isSplitParent: true, splitInto: ["ord_C", "ord_D"], serviceFeeAmount: 1 });
   for (const subId of ["C", "D"]) await put(`ord_${subId}`, { parentOrderId: "old", subId, total: 5 });
@@ -583,6 +587,15 @@ test("an order becomes tickets and these one order, each once, and what comes la
     await call("updateOrderItemsInline", { orderId: orderIds[0], items });
     expect(stored(orderIds[0]!)).toMatchObject({ total, isVisibleToKitchen: total === 8.8 });
   }
+
+  // what was ordered at a kiosk waits for its money, whatever is added to a part of it
+  const waiting = await place(21, "loc_waiting", { orderStatus: "AWAITING_CASH" });
+  const [lines] = stored(waiting.orderId).items as Fields[];
+  const half = { items: [{ ...lines, quantity: 1, totalPrice: 6 }] };
+  const parts = await call<{ orderIds: string[] }>("splitOrder", { ...waiting, children: [half, half] });
+  const [own] = parts.orderIds as [string];
+  await call("updateOrderItemsInline", { orderId: own, items: [...(stored(own).items as Fields[]), tea] });
+  expect(stored(own)).toMatchObject({ total: 8.8, isVisibleToKitchen: false });
 
   const merge = (sourceOrderIds: string[]) =>
     call<{ orderId: string }>("mergeOrders", { sourceOrderIds, targetItems: [], mode: "billing_only" });

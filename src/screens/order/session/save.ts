@@ -7,6 +7,7 @@ import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { type OrderRow, orderDayOf, orderIdOf } from "../../../services/orders/rules/order-row";
+import { isHeldBack } from "../../../services/orders/rules/state";
 import { calculateCartTotalsFromCart, storedTotals } from "../../../services/orders/rules/totals";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
@@ -32,9 +33,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     // the guest has come early; without a time the order would belong to the day on which it was taken
     details.scheduledFor = currentTime();
   }
-  // from a kiosk, for a guest who pays later
-  const isHeldBack = !order.sentToKitchen && order.orderStatus?.startsWith("AWAITING_") === true;
-  const sendToKitchen = way === "kitchen" && isHeldBack && !isPaid;
+  // its guest pays later
+  const sendToKitchen = way === "kitchen" && isHeldBack(order) && !isPaid;
   const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId, sendToKitchen };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);

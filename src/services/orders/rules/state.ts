@@ -45,6 +45,11 @@ export function isMergedSource(order: OrderDoc): boolean {
   return order.isMergedSource === true || statusOf(order) === "merged_source";
 }
 
+/** Ordered at a kiosk, and to be paid at the counter before the kitchen makes it. */
+export function isHeldBack({ sentToKitchen, orderStatus }: OrderDoc): boolean {
+  return !sentToKitchen && orderStatus?.startsWith("AWAITING_") === true;
+}
+
 /** Left on the order screen. */
 export function isUnsent(order: OrderDoc): boolean {
   return (
