@@ -55,13 +55,14 @@ test("a new till that goes off before the browser has stored its menu has it at 
   const account = { restaurantUid: "owner", restaurantBranch: "MAIN" };
   localStorage.clear();
   Object.assign(localStorage, account);
-  await guardFirstMenu();
+  await guardFirstMenu(true);
   await keepQuickMenu(main, { items: [{ id: "soup", level: "level1", price: 6 }], customizations: [] });
   const safe = await openRecords("firstMenu");
-  await expect.poll(async () => (await safe.read("")).size).toBe(1);
+  const isSafe = async () => JSON.stringify([...(await safe.read(""))]).includes("soup");
+  await expect.poll(isSafe).toBe(true);
   localStorage.clear();
   Object.assign(localStorage, account);
-  await guardFirstMenu();
+  await guardFirstMenu(false);
   expect(localStorage.getItem(quick)).toContain("items:");
 });
 

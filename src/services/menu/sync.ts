@@ -8,7 +8,7 @@ import { findRestaurantContext } from "../identity/context";
 import { isOnline } from "../platform/online";
 import { refreshConfigs, takeView } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
-import { recordFailure, recordSuccess } from "./events";
+import { getMeta, recordFailure, recordSuccess } from "./events";
 import { contextPathFor, takeLayoutContexts } from "./layouts";
 import { getMenuState, refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
@@ -45,7 +45,11 @@ interface SyncOptions {
 export function startAutoSync(options: SyncOptions = {}): void {
   hasOnlyQuickViews = options.hasOnlyQuickViews ?? hasOnlyQuickViews;
   if (endings.length === 0) {
-    import("./first-copies").then(({ guardFirstMenu }) => guardFirstMenu()).catch(console.warn);
+    const isNew = getMeta().lastSyncAtRaw === undefined;
+    pauseForTaps()
+      .then(() => import("./first-copies"))
+      .then(({ guardFirstMenu }) => guardFirstMenu(isNew))
+      .catch(console.warn);
     const timer = setInterval(keepUp, LOOK_AROUND_EVERY);
     endings = [() => clearInterval(timer), onAuthStateChanged(getCloud().auth, keepUp), () => running?.end()];
   }
