@@ -1,4 +1,3 @@
-import { pause } from "../../base/pause";
 import { openRecords } from "../../base/records";
 import { recordOf } from "../../base/text";
 import { HOUR } from "../../base/time";
@@ -15,7 +14,7 @@ import { brainEvents } from "./events";
 /** No other account is to sell from it. */
 const account = () => findRestaurantContext()?.uid ?? "";
 /** The menu comes in several documents. */
-const SETTLED_AFTER = 300;
+const SETTLED_AFTER = 100;
 /** By then the small store is on the disk, however much it has. */
 const STORED_AFTER = HOUR;
 
@@ -33,10 +32,8 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
     return;
   }
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const save = async () => {
-    await pause();
-    await records.put(account(), { at: Date.now(), backup: exportLocalCache() }).catch(console.warn);
-  };
+  const save = () =>
+    records.put(account(), { at: Date.now(), backup: exportLocalCache() }).catch(console.warn);
   const saveSoon = () => {
     clearTimeout(timer);
     timer = setTimeout(save, SETTLED_AFTER);

@@ -46,7 +46,8 @@ export function startAutoSync(options: SyncOptions = {}): void {
   hasOnlyQuickViews = options.hasOnlyQuickViews ?? hasOnlyQuickViews;
   if (endings.length === 0) {
     const isNew = getMeta().lastSyncAtRaw === undefined;
-    pauseForTaps()
+    // a new till has nothing to sell yet, so nobody is tapping
+    (isNew ? Promise.resolve() : pauseForTaps())
       .then(() => import("./first-copies"))
       .then(({ guardFirstMenu }) => guardFirstMenu(isNew))
       .catch(console.warn);
