@@ -8,6 +8,7 @@ import type { PhotoFace } from "../../../services/menu/views/photo-face";
 import { createArrivals } from "../../../ui/arrivals";
 import { button } from "../../../ui/controls/button";
 import { cardsOn, shownPage } from "../flow/flow";
+import { openAdminMode } from "../header/header";
 import { loadAgain } from "../menu/view";
 import { type EditorMenu, getState, onDraw, redraw } from "../state";
 import { cardTools, pageTools } from "../tools";
@@ -124,6 +125,7 @@ function noMenu() {
     return html`<div class="editor-none">
       <h2>(No view) Please add view</h2>
       <p>${isAdminMode ? "Select or create a view from the top view selector first." : "Open Admin Mode to create one."}</p>
+      ${isAdminMode ? nothing : button({ label: "Admin Mode", look: "main", large: true, onTap: () => void openAdminMode() })}
     </div>`;
   }
   if (viewsFailure !== undefined || isMenuLate) {

@@ -46,7 +46,7 @@ async function openSettingsHere(): Promise<void> {
 }
 
 /** For who changes the menu. It loads what a cashier never needs. */
-async function openAdminMode(): Promise<void> {
+export async function openAdminMode(): Promise<void> {
   if (isAsking) return;
   isAsking = true;
   try {
