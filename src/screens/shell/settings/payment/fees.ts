@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
 import { deviceChanges } from "../../../../services/devices/preferences";
@@ -149,7 +149,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       const fees = getServiceFees();
       return html`<section id="settingsServiceFeeRow" class="settings-card">
         <h2>Fees</h2>
-        ${isKnown ? html`<div class="fees">${fees.map(feeBlock)}</div>` : nothing}
+        <div class="fees ${isKnown ? "" : "unknown"}">${fees.map(feeBlock)}</div>
         <p id="settingsServiceFeeHint" class="fees-summary" role="status">${isKnown ? feesText(fees) : "Loading…"}</p>
       </section>`;
     },
