@@ -9,8 +9,11 @@ export interface Button {
   label: string;
   /** Without it the button hands in its form. */
   onTap?: () => void;
-  /** One `main` a screen; `pay` and `dangerous` only for what takes money in or takes something away. */
-  look?: "plain" | "quiet" | "soft" | "main" | "pay" | "dangerous";
+  /**
+   * One `main` a screen; `pay` and `dangerous` only for what takes money in or takes something away. `delete` stands
+   * beside other work: its tap alone takes nothing away.
+   */
+  look?: "plain" | "quiet" | "soft" | "main" | "pay" | "dangerous" | "delete";
   sign?: SignName;
   /** The sign above the label, or alone; the label is then still read out and shown as a tip. */
   shape?: "row" | "stacked" | "bare";

@@ -71,6 +71,7 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
         ${button({
           label: isDeleting ? "Deleting..." : "Delete from Database",
           sign: "trash",
+          look: "delete",
           busy: isDeleting,
           disabled: isLikelyLocalRow(given.order) ? "This order has not reached the cloud yet." : undefined,
           onTap: erase,

@@ -168,7 +168,7 @@ export function rolePanels(): TemplateResult {
       </div>
       <div class="roles-actions">
         ${button({ label: "Add Role", sign: "plus", onTap: addRole })}
-        ${button({ label: "Delete Role", sign: "trash", disabled: choose, onTap: () => removeRole(id!) })}
+        ${button({ label: "Delete Role", sign: "trash", look: "delete", disabled: choose, onTap: () => removeRole(id!) })}
       </div>
     </section>
     <section class="ui-card">

@@ -88,7 +88,7 @@ export function openSubmenuList(): void {
     return html`<li class=${isCurrent ? "submenu-quick-list-row current" : "submenu-quick-list-row"}>
       <div><b dir="auto">${name}</b><small>${id} | ${cards} card(s)${marks}</small><small dir="auto">${opened}</small></div>
       ${button({ label: "Open", look: "soft", onTap: () => open(id) })}
-      ${button({ label: "Delete", sign: "trash", look: "quiet", busy: busy === id, onTap: run(id, () => remove(entry)) })}
+      ${button({ label: "Delete", sign: "trash", look: "delete", busy: busy === id, onTap: run(id, () => remove(entry)) })}
     </li>`;
   };
   const body = () => {

@@ -159,7 +159,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     return html`<article class="printers-card" data-printer=${id}>
       <header>
         <h3>${isMain ? "Main Printer (full receipt)" : `Printer ${at + 1}`}</h3>
-        ${isMain ? nothing : button({ label: "Delete", look: "dangerous", onTap: () => remove(id) })}
+        ${isMain ? nothing : button({ label: "Delete", sign: "trash", look: "delete", onTap: () => remove(id) })}
       </header>
       <div class="printers-fields">
         ${connection(id, printer, set)}
