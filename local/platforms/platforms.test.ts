@@ -132,9 +132,10 @@ test("the restaurant's own menu says where a dish of the platform is made", asyn
   expect(fields.items).toMatchObject([{ extraPrinterRoutes: ["fryer"] }]);
   // a counter that is offline may be giving out its next number itself
   expect(fields.displaySlot).toBe("other");
-  // the guest has paid there: no fee is added for it, and no card reader or drawer has it
-  const { total } = fields;
+  // the guest has paid there: no fee is added for it, no card reader or drawer has it, and the kitchen's ticket asks for none
+  const { total, paidAt } = fields;
   expect(fields).toMatchObject({
+    sentToKitchenAt: paidAt,
     paymentStatus: "paid",
     serviceFeesTotal: 0,
     amountPaid: total,

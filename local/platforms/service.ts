@@ -9,7 +9,7 @@ import { ORDER_HOSTS, ORDER_LINKS, ORDER_OUT_ACCOUNTS } from "../auth/secrets";
 import { type Reader, SERVER_TIME } from "../database/types";
 import { ORDER_OUT_MENUS } from "../demo/order-out";
 import { placeOrder } from "../functions/orders/place-order";
-import { findOrder, toChanges } from "../functions/orders/store";
+import { begunAfter, findOrder, toChanges } from "../functions/orders/store";
 import { listStores, readStore, readStoreMenu } from "../functions/platforms/stores";
 import type { FunctionContext, Sent } from "../functions/types";
 import { isOpenedHere, type Service, sendJson } from "../http";
@@ -89,7 +89,8 @@ async function order(text: string, cloud: Cloud): Promise<object> {
       source: "uber",
       orderType: "delivery",
       customerName: "Guest at Uber",
-      sentToKitchen: true,
+      // the kitchen's ticket says what is due: it comes once the money stands on the order
+      orderStatus: "AWAITING_PAYMENT",
     };
     const request = { clientOrderId: `uber_${key}`, items, metadata, paymentType: "online" };
     const placed = await placeOrder(request as unknown as Sent<"placeOrder">, context);
@@ -101,8 +102,12 @@ async function order(text: string, cloud: Cloud): Promise<object> {
     const { path, order } = findOrder(transaction, store.branch, orderId);
     if (moneyOf(order).paid > 0) return;
     // neither the restaurant's drawer nor its card reader has seen this money
-    const paid = { ...paidFigures({ ...order, amountPaid: order.total }), paymentType: "online" };
-    transaction.update(path, toChanges({ ...paid, paidAt: SERVER_TIME, updatedAt: SERVER_TIME }));
+    const paid = paidFigures({ ...order, amountPaid: order.total });
+    const times = { paidAt: SERVER_TIME, updatedAt: SERVER_TIME };
+    transaction.update(
+      path,
+      toChanges({ ...paid, ...begunAfter(order, paid), paymentType: "online", ...times }),
+    );
   });
   return { number: displayNumber, cents: toCents(subtotal), subtotal, total, key };
 }
