@@ -4,12 +4,9 @@ import {
   doc,
   getDoc,
   getDocFromServer,
-  getDocsFromServer,
-  limit,
   onSnapshot,
   type Query,
   type QuerySnapshot,
-  query,
   runTransaction,
 } from "firebase/firestore";
 import { MINUTE, SECOND } from "../../base/time";
@@ -99,14 +96,6 @@ export async function askForDocument(
 export async function askForDocumentSoon(reference: DocumentReference): Promise<DocumentSnapshot> {
   const asked = [askForDocument(reference, getDoc), readPastCopy(reference)];
   return Promise.any(asked).catch(() => asked[0]!);
-}
-
-/**
- * All that a query finds in the cloud at this moment. Right after a reload the kit answers a query that it has had before
- * from the device's copy, and calls that the cloud's word: so each gets a limit of its own, which cuts nothing off.
- */
-export function askForDocuments(find: Query): Promise<QuerySnapshot> {
-  return getDocsFromServer(query(find, limit(1e6 + Math.floor(Math.random() * 1e9))));
 }
 
 /** Follows all documents that a query finds, likewise. */

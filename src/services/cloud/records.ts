@@ -118,14 +118,19 @@ function isWithin(value: unknown, from: Date | number, to: Date | number): boole
   return typeof number === "number" && number >= +from && number <= +to;
 }
 
-/** So many of a range at most, or of all, the newest first. */
+type Values = Readonly<Record<string, string | number>>;
+
+const having = (values: Values) => Object.entries(values).map(([field, value]) => where(field, "==", value));
+
+/** So many of a range at most, or of all that have these values, the newest first. */
 export async function readNewest<Bound extends Date | number>(
   path: string,
   field: string,
-  { from, to, most }: { from?: Bound; to?: Bound; most: number },
+  { from, to, most, values = {} }: { from?: Bound; to?: Bound; most: number; values?: Values },
 ): Promise<CloudRecord[]> {
   database ??= connect();
   const range = [
+    ...having(values),
     ...(from === undefined ? [] : [where(field, ">=", from)]),
     ...(to === undefined ? [] : [where(field, "<=", to)]),
   ];
@@ -140,13 +145,9 @@ export async function readRecords(path: string, most: number, after?: string): P
 }
 
 /** The documents of a collection that have these values. */
-export async function readMatches(
-  path: string,
-  values: Readonly<Record<string, string | number>>,
-): Promise<CloudRecord[]> {
+export async function readMatches(path: string, values: Values): Promise<CloudRecord[]> {
   database ??= connect();
-  const conditions = Object.entries(values).map(([field, value]) => where(field, "==", value));
-  return read(query(collection(database, path), ...conditions));
+  return read(query(collection(database, path), ...having(values)));
 }
 
 /** One document as the cloud has it now. */

@@ -107,3 +107,67 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   await askFor("K2_kitchen_1", 0);
   expect(await look()).toEqual([]);
 });
+
+/** A window of one device, whose windows share a copy of the cloud's data. Answers what its `code` says. */
+async function openWindow(code: string): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  const frame = document.createElement("iframe");
+  addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
+  frame.srcdoc = `${document.getElementById("settings")!.outerHTML}
+    <script type="module">
+      import * as kit from "/src/services/cloud/test-window.ts";
+      // the test runner has this in its own window only
+      globalThis.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() };
+      const { auth, database } = kit.startOfflineCloud();
+      await auth.authStateReady();
+      const jobs = "branches/${own.branch}/printJobs";
+      const say = (text) => parent.postMessage(text, "*");
+      ${code}
+    </script>`;
+  document.body.append(frame);
+  return heard;
+}
+
+test("a counter that looks for signs of the kitchen prints also the ticket that comes in the same moment", async () => {
+  const first = await openWindow(`kit.onSnapshot(kit.doc(database, jobs, "any"), () => say("follows"));`);
+  await expect.poll(() => first.length).toBeGreaterThan(0);
+  const counter = await openWindow(`
+    import { followOpenJobs } from "/src/services/kitchen-print/jobs/consumer.ts";
+    import { takeKitchenPrinters } from "/src/services/kitchen-print/printers.ts";
+    import { TodayOrdersStore } from "/src/services/orders/today.ts";
+    import { showOrders } from "/src/services/counter/orders.ts";
+    import { watchKitchen } from "/src/services/counter/silent-kitchen.ts";
+    // what the first window tells this one of the tickets comes late
+    const late = [];
+    let known = [];
+    addEventListener("storage", (event) => {
+      if (!known.includes(event.key)) return;
+      event.stopImmediatePropagation();
+      late.push(event);
+    });
+    const store = await TodayOrdersStore.open({ uid: "${own.uid}", branch: "${own.branch}" });
+    showOrders(store);
+    const createdAt = Date.now() - 8 * 60_000;
+    const items = [{ lineId: "soup", name: "Soup", quantity: 1 }];
+    store.upsertFromCloudList([{ id: "K9", createdAt, isVisibleToKitchen: true, items }]);
+    takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen", isMain: true, groupIds: ["__all__"] }] });
+    followOpenJobs((open) => say(open.map(({ id }) => id).join()));
+    onmessage = async () => {
+      known = Object.keys(localStorage).filter((key) => key.startsWith("firestore_targets"));
+      say("ready");
+      while (!(await kit.getDocFromCache(kit.doc(database, jobs, "now")).catch(() => undefined)));
+      await watchKitchen()();
+      known = [];
+      for (const { key, newValue, storageArea } of late)
+        dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea }));
+    };
+  `);
+  await expect.poll(() => counter.filter((said) => said === "").length).toBeGreaterThan(1);
+  (document.querySelector("iframe:last-of-type") as HTMLIFrameElement).contentWindow!.postMessage(
+    "look",
+    "*",
+  );
+  await expect.poll(() => counter).toContain("ready");
+  await askFor("now", 0, { status: "pending" });
+  await expect.poll(() => counter.at(-1), { timeout: 25_000 }).toBe("now");
+});

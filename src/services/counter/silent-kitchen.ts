@@ -1,8 +1,6 @@
-import { type DocumentData, getDocsFromServer, limit, orderBy, query, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { DAY, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { askForDocuments } from "../cloud/follow";
 import { isSilentDevice } from "../devices/heartbeat";
 import { isDeviceActive } from "../devices/rules/device-types";
 import { findUnprinted } from "../kitchen-print/bindings";
@@ -132,25 +130,25 @@ async function findTrouble(
 }
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
-  const own = query(branchCollection("printJobs"), where("orderId", "==", orderId));
-  return (await awaitAnswer(askForDocuments(own))).docs.map((job) => job.data() as PrintJob);
+  const { readMatches } = await import("../cloud/records");
+  const jobs = await awaitAnswer(readMatches(branchCollection("printJobs").path, { orderId }));
+  return jobs.map(({ fields }) => fields as unknown as PrintJob);
 }
 
 /** When the kitchen was last heard of; 0 when it never was. */
 async function readLastSign(): Promise<number> {
+  const { readMatches, readNewest } = await import("../cloud/records");
   // without the receipts that counters have printed in the kitchen
-  const tickets = query(branchCollection("printJobs"), where("printEngine", "==", "kv2"));
-  const newest = query(tickets, orderBy("requestedAt", "desc"), limit(1));
-  const [job] = (await awaitAnswer(getDocsFromServer(newest))).docs;
-  const askedAt = readTime(job?.get("requestedAt")) ?? 0;
+  const tickets = { values: { printEngine: "kv2" }, most: 1 };
+  const [job] = await awaitAnswer(readNewest(branchCollection("printJobs").path, "requestedAt", tickets));
+  const askedAt = readTime(job?.fields.requestedAt) ?? 0;
   const now = currentTime();
   if (now - askedAt < NEWS_FOR) return askedAt;
   // one that is on and has not asked for any today prints by itself
-  const screens = query(branchCollection("devices"), where("type", "==", "kitchen"));
-  const devices = (await awaitAnswer(getDocsFromServer(screens))).docs.map((device) => device.data());
-  const isOn = (device: DocumentData) =>
+  const screens = await awaitAnswer(readMatches(branchCollection("devices").path, { type: "kitchen" }));
+  const isOn = ({ fields: device }: (typeof screens)[number]) =>
     isDeviceActive(device) && device.runtimeLastSeenAt && !isSilentDevice(device, now);
-  if (!devices.some(isOn)) return askedAt;
+  if (!screens.some(isOn)) return askedAt;
   // unless it has asked these days, and finds no counter any more that would print them
   const isAsking = now - askedAt < 7 * DAY;
   return isAsking && (await findUnprinted()).length > 0 ? askedAt : now;

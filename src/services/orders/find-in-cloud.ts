@@ -1,6 +1,4 @@
-import { doc, query, where } from "firebase/firestore";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { askForDocument, askForDocuments } from "../cloud/follow";
 import { readSettings } from "../platform/settings";
 import { deletionEntryOf, isLikelyLocalId } from "./rules/ids";
 import type { OrderDoc } from "./rules/order-document";
@@ -16,18 +14,19 @@ export async function findInCloud({
   orderId = "",
   orderNumber = "",
 }: OrderReference): Promise<OrderRow | undefined> {
-  const orders = branchCollection("orders");
+  const { readMatches, readRecord } = await import("../cloud/records");
+  const { path } = branchCollection("orders");
   if (orderId !== "" && !orderId.includes("/") && !isLikelyLocalId(orderId)) {
-    const found = await awaitAnswer(askForDocument(doc(orders, orderId)));
-    if (found.exists()) return { ...(found.data() as OrderRow), id: found.id };
+    const found = await awaitAnswer(readRecord(`${path}/${orderId}`));
+    if (found) return { ...(found as OrderRow), id: orderId };
   }
   const number = orderNumber.trim().replace(/^#/, "");
   // older orders have it as a number
   const forms = number === "" ? [] : /^\d+$/.test(number) ? [Number(number), number] : [number];
   for (const field of ["orderNumber", "parentOrderNumber"]) {
     for (const form of forms) {
-      const { docs } = await awaitAnswer(askForDocuments(query(orders, where(field, "==", form))));
-      if (docs[0]) return { ...(docs[0].data() as OrderRow), id: docs[0].id };
+      const [found] = await awaitAnswer(readMatches(path, { [field]: form }));
+      if (found) return { ...(found.fields as OrderRow), id: found.id };
     }
   }
   return undefined;
@@ -38,10 +37,11 @@ export async function findInCloud({
  * cloud's data was put back. Fails when the cloud cannot be asked.
  */
 export async function fateOf(orderId: string, branch?: string): Promise<"there" | "deleted" | "lost"> {
-  const order = await askForDocument(doc(branchCollection("orders", branch), orderId));
-  if (order.exists()) return isDeleted(order.data() as OrderDoc) ? "deleted" : "there";
+  const { readRecord } = await import("../cloud/records");
+  const order = await readRecord(`${branchCollection("orders", branch).path}/${orderId}`);
+  if (order) return isDeleted(order as OrderDoc) ? "deleted" : "there";
   // nobody copies the data of a cloud project by hand, and its log has other names
   if (!readSettings().localCloud) return "deleted";
-  const entry = doc(branchCollection("securityLogs", branch), deletionEntryOf(orderId));
-  return (await askForDocument(entry)).exists() ? "deleted" : "lost";
+  const { path } = branchCollection("securityLogs", branch);
+  return (await readRecord(`${path}/${deletionEntryOf(orderId)}`)) ? "deleted" : "lost";
 }

@@ -1,6 +1,4 @@
 import {
-  doc,
-  getDocFromServer,
   getDocsFromServer,
   onSnapshot,
   orderBy,
@@ -327,8 +325,10 @@ export class TodayOrdersSync {
   }
 
   private async readOnce(id: string, reason: string): Promise<void> {
-    const copy = await getDocFromServer(doc(branchCollection("orders", this.store.branchCode), id));
-    if (copy.exists()) await this.take([copy], reason);
+    const { readRecord } = await import("../cloud/records");
+    const { path } = branchCollection("orders", this.store.branchCode);
+    const fields = await readRecord(`${path}/${id}`);
+    if (fields) await this.take([{ id, data: () => fields }], reason);
   }
 
   private ordersOfToday(documents: readonly Copy[]): OrderRow[] {

@@ -24,7 +24,7 @@ import {
   changeTogether,
 } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
-import { askForDocument, followQuery } from "../../cloud/follow";
+import { followQuery } from "../../cloud/follow";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
@@ -289,6 +289,7 @@ function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void>
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {
   if (orderPayload) return { id: orderId, ...orderPayload };
   if (textOf(orderId) === "") return undefined;
-  const order = await awaitAnswer(askForDocument(doc(branchCollection("orders"), orderId)));
-  return order.exists() ? { ...order.data(), id: order.id } : undefined;
+  const { readRecord } = await import("../../cloud/records");
+  const order = await awaitAnswer(readRecord(`${branchCollection("orders").path}/${orderId}`));
+  return order && { ...order, id: orderId };
 }

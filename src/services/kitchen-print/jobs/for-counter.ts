@@ -1,4 +1,4 @@
-import { doc, getDocFromServer, serverTimestamp, updateDoc } from "firebase/firestore";
+import { doc, serverTimestamp, updateDoc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
 import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
@@ -187,8 +187,9 @@ function watchMissingTickets(
     }
   };
   const takeBack = async (jobId: string) => {
-    const job = await getDocFromServer(doc(branchCollection("printJobs"), jobId)).catch(() => undefined);
-    if (job?.get("status") === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
+    const { readRecord } = await import("../../cloud/records");
+    const job = await readRecord(`${branchCollection("printJobs").path}/${jobId}`).catch(() => undefined);
+    if (job?.status === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
   };
   const endFollowing = followOpenJobs((found) => {
     jobs = found;
