@@ -1,18 +1,15 @@
-/** A frame has no time for more, however many wait. */
-const MOST = 48;
-
 /**
  * What is too much for one frame comes in several. Each drawing begins anew and asks for every entry whether it is on screen:
- * those of the drawing before stay, and so many others come along, twice as many with each frame.
+ * those of the drawing before stay, and so many others come along. Up to `most`, each frame brings twice as many as the last.
  */
-export function createArrivals(first: number) {
+export function createArrivals(first: number, most = first) {
   let standing = new Set<unknown>();
   let next = first;
   return (redraw: () => void) => {
     const before = standing;
     standing = new Set();
     let room = next;
-    const after = Math.min(2 * room, MOST);
+    const after = Math.min(2 * room, most);
     next = first;
     return (entry: unknown): boolean => {
       if (!before.has(entry) && room-- <= 0) {

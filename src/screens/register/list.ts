@@ -20,15 +20,15 @@ import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup }
 import { formatCurrency, getOrderTypeDisplay, whenOf } from "./texts";
 
 /** The first rows stand in the next frame, and those out of sight cost little. */
-const FIRST = 6;
-let arrivals = createArrivals(FIRST);
+const beginArrivals = () => createArrivals(6, 48);
+let arrivals = beginArrivals();
 let arrivingFor = getFilters();
 
 /** The orders of the chosen days. One changed order draws one row. */
 export function ordersView(): TemplateResult {
   const groups = listGroups();
   // from the top: none comes in between rows that are read already
-  if (arrivingFor !== getFilters()) arrivals = createArrivals(FIRST);
+  if (arrivingFor !== getFilters()) arrivals = beginArrivals();
   arrivingFor = getFilters();
   const isHere = arrivals(redraw);
   const rows = groups.filter((group) => isHere(keyOf(group)));
