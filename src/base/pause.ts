@@ -8,3 +8,15 @@ export function pause(limitMs = 2_000): Promise<void> {
     else requestIdleCallback(() => resolve(), { timeout: limitMs });
   });
 }
+
+/** Lets taps in between two pieces of work. Unlike a timer it is as fast in a window that nobody looks at. */
+export function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(undefined);
+  });
+}

@@ -1,5 +1,6 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
+import { nextTask } from "../../base/pause";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readText, withLock } from "../../base/store";
 import { isRecord, textOf } from "../../base/text";
@@ -117,7 +118,12 @@ export class LocalOutbox {
       const isBusy = [...this.underWay.values()].some((other) => haveSameOrder(other.task, task));
       if (isBusy || this.underWay.has(id) || this.tried.has(id) || waitsForOrder(task, unsent)) continue;
       this.tried.add(id);
-      const attempt = withLock(taskKey(storageKey, id), () => this.attempt(id, reason)).finally(() => {
+      const begin = async () => {
+        // the browser hands out several locks at a time
+        await nextTask();
+        await this.attempt(id, reason);
+      };
+      const attempt = withLock(taskKey(storageKey, id), begin).finally(() => {
         this.underWay.delete(id);
         this.sendNext(reason);
       });
