@@ -27,10 +27,11 @@ export async function whileBillChanges(
   const keys = orders.map(keep);
   for (const key of keys) changing.set(key, text);
   billChanged.emit();
-  showToast(text, "info", { ttlMs: 2_000 });
+  const takeAway = showToast(text, "info", { ttlMs: 2_000 });
   try {
     await work();
   } finally {
+    takeAway();
     for (const key of keys) changing.delete(key);
     billChanged.emit();
   }
