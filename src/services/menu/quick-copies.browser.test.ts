@@ -1,15 +1,28 @@
 import { expect, test } from "vitest";
-import { type BrainQuickMenu, readQuickCopy, renewQuickCopy, storeQuickCopy } from "./quick-copies";
+import {
+  type BrainQuickMenu,
+  holdQuickCopy,
+  readQuickCopy,
+  renewQuickCopy,
+  storeQuickCopy,
+} from "./quick-copies";
 
 const key = "zel:brain:v1:MAIN:counter:m2QuickMenu";
 const partsNow = () => Object.keys(localStorage).filter((other) => other.startsWith(`${key}:`));
 
+const menu: BrainQuickMenu = {
+  branch: "MAIN",
+  viewId: "counter",
+  systemType: "m2",
+  version: "1",
+  items: [{ id: "soup", level: "category" }],
+  customizations: [],
+  savedAt: 10,
+};
+
 test("another price, or one dish less, stores a small part of a large menu, and every screen reads the whole", async () => {
   const before: BrainQuickMenu = {
-    branch: "MAIN",
-    viewId: "counter",
-    systemType: "m2",
-    version: "1",
+    ...menu,
     savedAt: 1,
     items: Array.from({ length: 200 }, (_, index) => ({ id: `dish ${index}`, level: "level1", price: 9 })),
     customizations: [{ id: "cus_sauce", level: "level2" }],
@@ -28,4 +41,18 @@ test("another price, or one dish less, stores a small part of a large menu, and 
   const between = partsNow();
   await storeQuickCopy(key, { ...after, items: items.slice(1), savedAt: 3 });
   expect(partsNow().filter((part) => !between.includes(part))).toHaveLength(1);
+});
+
+test("a copy that another screen was long in storing takes back no later change of this one", async () => {
+  const key = "zel:brain:v1:MAIN:late:m2QuickMenu";
+  await storeQuickCopy(key, menu);
+  const reading = renewQuickCopy(key);
+  const changed = {
+    ...menu,
+    items: [...menu.items, { id: "salad", level: "category" as const }],
+    savedAt: 11,
+  };
+  holdQuickCopy(key, changed);
+  expect(await reading).toBe(false);
+  expect(readQuickCopy(key)).toEqual(changed);
 });

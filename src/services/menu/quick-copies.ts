@@ -57,16 +57,21 @@ export function readQuickCopy(key: string): BrainQuickMenu | undefined {
   return stored && join(key, stored);
 }
 
-/** Takes the copy that another screen has stored meanwhile, if there is one, and answers whether it is another. */
+/**
+ * Takes the copy that another screen has stored meanwhile, and answers whether there was one. One that is older than what
+ * this screen has is left alone: storing and reading wait for pauses, and somebody may have changed the menu here since.
+ */
 export async function renewQuickCopy(key: string): Promise<boolean> {
-  const stored = readJson(key, asStored);
-  if (!stored || stored.savedAt === atHand.get(key)?.savedAt) return false;
-  for (const part of [...stored.items, ...stored.customizations]) {
-    if (known.has(`${key}:${part}`)) continue;
+  for (;;) {
+    const stored = readJson(key, asStored);
+    const copy = atHand.get(key);
+    if (!stored || (copy && stored.savedAt <= copy.savedAt)) return false;
+    const unread = [...stored.items, ...stored.customizations].find((part) => !known.has(`${key}:${part}`));
+    if (unread === undefined) return join(key, stored) !== undefined;
     await pause();
-    readPart(`${key}:${part}`);
+    // another screen is just replacing it, and tells of it when it is whole
+    if (!readPart(`${key}:${unread}`)) return false;
   }
-  return join(key, stored) !== undefined;
 }
 
 /** Parts that were read, by their keys: after another price all but one are still the same. */

@@ -111,6 +111,7 @@ export async function readQuickMenuAnew(place: Place): Promise<void> {
 /** After whatever is being stored or read. By then it may be a newer one. */
 async function storeInTurn(key: string): Promise<void> {
   await withLock(key, async () => {
+    await takeStored(key);
     const copy = readQuickCopy(key);
     if (copy) await storeQuickCopy(key, copy);
   });
@@ -189,6 +190,8 @@ async function keep(key: string, read: BrainQuickMenu, lastEdits: unknown): Prom
   await pause();
   const copy = await withOwnEdits(key, read, lastEdits);
   const before = readQuickCopy(key);
+  // other screens take none that is older than theirs, and clocks are set back
+  if (before) copy.savedAt = Math.max(copy.savedAt, before.savedAt + 1);
   if (copy.version === "" && before?.version === "" && hasSameRecords(before, copy)) return;
   holdQuickCopy(key, copy);
   tellOf(key, copy);
