@@ -9,17 +9,17 @@ export async function tellShell<Type extends MessageType>(
   name: "m2Frame" | "paymentFrame" = "m2Frame",
 ): Promise<void> {
   await shell.evaluate(
-    ([id, message]) => {
+    ([id, data]) => {
       let frame = document.querySelector<HTMLIFrameElement>(`iframe#${id}`);
       if (!frame) {
         frame = document.createElement("iframe");
         Object.assign(frame, { id, hidden: true });
         document.body.append(frame);
       }
-      // from within the frame, as the shell looks at who sends it; and at once, as the shell may load a screen there
-      const sender = frame.contentWindow as Window & typeof globalThis;
-      sender.eval(`parent.postMessage(${message}, parent.origin)`);
+      // as the screens do it, heard at once: the shell may just be loading one there
+      const source = frame.contentWindow;
+      dispatchEvent(new MessageEvent("message", { data, origin: location.origin, source }));
     },
-    [name, JSON.stringify({ ...fields, type })] as const,
+    [name, { ...fields, type }] as const,
   );
 }
