@@ -33,6 +33,8 @@ test.each([
   ["unsent orders", "zel:outbox:placeOrder:v1:2", [...KEPT, "zel:outbox:placeOrder:v1:2"], false],
 ])("a store full of %s", (_, key, left, hasRoom) => {
   for (const name of [...KEPT, MENU, LAYOUT]) localStorage.setItem(name, "1");
+  // all at once: the browser is long in storing megabytes, also for the tests beside this one
+  localStorage.setItem(KEPT[0]!, "x".repeat(5_000_000));
   fill(key);
   expect(makeRoom()).toBe(hasRoom);
   expect(Object.keys(localStorage).sort()).toEqual([...left].sort());

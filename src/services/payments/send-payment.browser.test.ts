@@ -35,18 +35,21 @@ const pay = (order: OrderRow, cents: number, receivedCents = cents, at = current
   );
 
 const FILLER = "pictures of another page";
-/** Leaves the device's store room for so many characters. */
+/** Leaves the device's store room for so many characters. Each is written once: the browser is long in storing megabytes. */
 function fillBut(left: number): void {
-  let text = "";
+  localStorage.setItem("room", "x".repeat(left));
   for (let length = 4_000_000; length >= 1; length = Math.floor(length / 2)) {
     try {
-      localStorage.setItem(FILLER, text + "x".repeat(length));
-      text += "x".repeat(length);
+      localStorage.setItem(`${FILLER} ${length}`, "x".repeat(length));
     } catch {
       // half of it may fit
     }
   }
-  localStorage.setItem(FILLER, text.slice(left));
+  localStorage.removeItem("room");
+}
+
+function emptyAgain(): void {
+  for (const key of Object.keys(localStorage)) if (key.startsWith(FILLER)) localStorage.removeItem(key);
 }
 
 const terms = { taxRate: 10, taxExempt: true };
@@ -96,12 +99,12 @@ test("one payment for an order and what was added to it: each gets its own part,
   // with room for the first part alone, none is taken
   fillBut(2_000);
   expect(() => takeTogether(tickets, taken)).toThrow("storage is full");
-  localStorage.removeItem(FILLER);
+  emptyAgain();
   expect(listTasks(QUEUES.payments)).toEqual([]);
   takeTogether(tickets, taken);
   getCheckoutOutbox();
   getPaymentOutbox();
-  await expect.poll(() => listTasks(QUEUES.payments), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => listTasks(QUEUES.payments)).toEqual([]);
   const paid = await Promise.all(tickets.map(({ id = "" }) => read(readResolvedOrder(id)!.orderId)));
   expect(paid).toMatchObject([
     { cashPaid: 10.2, remainingDue: 0, paymentStatus: "paid" },
