@@ -34,8 +34,19 @@ async function placeElsewhere(
 ) {
   const { uid, email, branch } = restaurant;
   const caller = { uid, email, claims: {}, branches: [branch] };
+  const database: FunctionContext["database"] = {
+    ...cloud.database,
+    // no till ever sees it as an order of another day
+    transaction: (work) =>
+      cloud.database.transaction((transaction) => {
+        const answer = work(transaction);
+        const path = `branches/${branch}/orders/${(answer as PlaceOrderResponse).orderId}`;
+        transaction.update(path, { createdAt: Timestamp.fromMillis(now) });
+        return answer;
+      }),
+  };
   const context: FunctionContext = {
-    database: cloud.database,
+    database,
     settings: cloud.settings,
     caller,
     now: () => now,
@@ -44,10 +55,7 @@ async function placeElsewhere(
   const said = { customerName, scheduledFor, createdAtClient, localDisplayNumber };
   const metadata = { source: "register", branch, ...said };
   const request = { items, metadata, paymentType: "pay_later", ...order };
-  const placed = (await placeOrder(request, context)) as PlaceOrderResponse;
-  const createdAt = Timestamp.fromMillis(now);
-  await changeInCloud(placed.orderId, (transaction, path) => transaction.update(path, { createdAt }));
-  return placed;
+  return (await placeOrder(request, context)) as PlaceOrderResponse;
 }
 
 /** What the board shows is stored a moment later. */
