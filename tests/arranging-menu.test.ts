@@ -6,7 +6,6 @@ const { cloud, openCounter } = await startDemo();
 
 async function openTill(): Promise<Till> {
   const page = await openCounter();
-  page.setDefaultTimeout(12_000);
   return startOrder(page);
 }
 

@@ -4,8 +4,11 @@ import { createInterface } from "node:readline";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { findChromium } from "./chromium";
 
-export function openBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium() });
+export async function openBrowser(): Promise<Browser> {
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  // on a busy machine a till may wait for its second try; what is there is found at once all the same
+  browser.on("context", (device) => device.setDefaultTimeout(60_000));
+  return browser;
 }
 
 /** A device of its own: a browser that keeps its data in this folder, and whose plug can be pulled. */

@@ -65,7 +65,7 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
 
     cloud.switches.set(faults);
     await payment.getByRole("button", { name: /^Card/ }).click();
-    await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+    await expect.poll(atReader).toBeDefined();
     const charge = await atReader();
     const act = { id: charge!.id, act: "approve", tipCents: 200 };
     await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
@@ -103,7 +103,7 @@ test("nobody is asked for a card any longer once another till has taken the mone
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   const askForCard = async () => {
     await payment.getByRole("button", { name: /^Card/ }).click();
-    await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+    await expect.poll(atReader).toBeDefined();
     return (await atReader())!;
   };
   const { id } = await askForCard();
@@ -136,7 +136,7 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   await payment.getByRole("button", { name: /^Card/ }).click();
-  await expect.poll(atReader, { timeout: 10_000 }).toBeDefined();
+  await expect.poll(atReader).toBeDefined();
   const charge = (await atReader())!;
   const busy = ["cancelreaderaction", "getpistatus"].map((name) => ({ name, refuse: "BUSY" }));
   cloud.switches.set({ calls: busy });

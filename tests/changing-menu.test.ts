@@ -19,7 +19,6 @@ async function openTill(): Promise<Till> {
     await route.fulfill({ json: { success: true } });
   });
   const page = await openCounter("Front counter", device);
-  page.setDefaultTimeout(40_000);
   return startOrder(page);
 }
 

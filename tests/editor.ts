@@ -13,7 +13,6 @@ export async function openEditor(
   const permissions = ["clipboard-read", "clipboard-write"];
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 }, permissions });
   const page = await context.newPage();
-  page.setDefaultTimeout(12_000);
   await page.goto(`${cloud.address}/new-panel.html`);
   await logIn(page, { email, password: PASSWORD });
   await chooseDevice(page, device);

@@ -72,7 +72,7 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
   const payment = await opened;
   await payment.locator("#dueBox").getByText(total).waitFor();
   cloud.switches.set({});
-  await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => orders().length).toBe(1);
   await payment.locator("#dueBox").getByText(total).waitFor();
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment

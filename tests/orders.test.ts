@@ -127,8 +127,8 @@ test("an order stands once on the board, from the tap to the cloud's copy", asyn
   await page.evaluate(() => store.upsertLocalOrder({ id: "loc_1", total: 9.5, createdAtClient: Date.now() }));
   expect(await board()).toEqual([["loc_1", true]]);
   await order(page, "loc_1");
-  await expect.poll(async () => (await board())[0], { timeout: 10_000 }).toEqual(["loc_1", false]);
+  await expect.poll(async () => (await board())[0]).toEqual(["loc_1", false]);
   const all = cloud.database.query({ collection: `branches/${restaurant.branch}/orders` });
-  await expect.poll(async () => (await board()).length, { timeout: 10_000 }).toBe(all.length);
+  await expect.poll(async () => (await board()).length).toBe(all.length);
   await page.close();
 });

@@ -54,11 +54,11 @@ test("all screens of a device share one sign-in, and one sign-out", async () => 
       getCloud().auth.onAuthStateChanged((user) => parent.postMessage(user?.uid ?? "nobody", "*"));
     </script>`;
   document.body.append(frame);
-  await expect.poll(() => heard, { timeout: 10_000 }).toEqual([uid]);
+  await expect.poll(() => heard).toEqual([uid]);
 
   const answer = await callFunction("verifyEmployeePin", { branchCode: branch, pin: bossPin });
   expect(answer).toMatchObject({ valid: true, roleId: "boss" });
 
   await signOut(cloud.auth);
-  await expect.poll(() => heard, { timeout: 10_000 }).toEqual([uid, "nobody"]);
+  await expect.poll(() => heard).toEqual([uid, "nobody"]);
 });

@@ -38,14 +38,14 @@ test("two windows share one copy: each sees the other's orders, and one without 
     await kit.getDoc(order);
     kit.updateDoc(order, { total: 6 });
   `);
-  await expect.poll(() => [totals.at(-1), other.at(-1)], { timeout: 10_000 }).toEqual([6, 6]);
+  await expect.poll(() => [totals.at(-1), other.at(-1)]).toEqual([6, 6]);
   await expect.poll(async () => (await getDoc(order)).metadata.hasPendingWrites).toBe(false);
 
   const cutOff = await openWindow(`
     await kit.disableNetwork(database);
     say((await kit.getDocFromCache(order)).get("total"));
   `);
-  await expect.poll(() => cutOff, { timeout: 10_000 }).toEqual([6]);
+  await expect.poll(() => cutOff).toEqual([6]);
 });
 
 test("a page that this machine serves asks for short answers", () => {

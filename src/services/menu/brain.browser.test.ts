@@ -186,7 +186,13 @@ test("nobody sells from half a menu, and one window reads it for all", async () 
   await writeElsewhere(meta, { menuVersion: 4 });
   const { menuVersion, updatedAt } = (await getDoc(doc(elsewhere, meta))).data()!;
   const version = `${menuVersion}/${updatedAt.toMillis()}`;
-  const copy = { ...Brain.getM2QuickMenu()!, version, savedAt: Date.now(), items: ["part"], customizations: [] };
+  const copy = {
+    ...Brain.getM2QuickMenu()!,
+    version,
+    savedAt: Date.now(),
+    items: ["part"],
+    customizations: [],
+  };
   const frame = document.body.appendChild(document.createElement("iframe"));
   const key = `zel:brain:v1:${own.branch}:${viewId}:m2QuickMenu`;
   const part = [{ id: "soup", name: "Read by another window", level: "level1" }];

@@ -118,7 +118,7 @@ test("a late answer takes back nothing that somebody else has changed since", as
       { id: "coffee", price: 8 },
     ];
     await setDoc(at("sub__drinks"), { id: "drinks", cards });
-    await expect.poll(coffeeHere, { timeout: 10_000 }).toBe(8);
+    await expect.poll(coffeeHere).toBe(8);
   };
   meanwhile = { request: ":commit", work };
   expect(await editMenu({}, withPrice("drinks", 4))).toEqual([]);

@@ -17,7 +17,7 @@ test("an order that a menu editor of an older version has left still reaches the
     payload: { clientOrderId, cartItems: [line], viewId: "main", paymentType: "pending" },
   });
   getMenuEditorOutbox();
-  await expect.poll(() => listTasks(QUEUES.menuEditorCheckout), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => listTasks(QUEUES.menuEditorCheckout)).toEqual([]);
   const order = await getDoc(doc(branchCollection("orders"), readResolvedOrder(clientOrderId)!.orderId));
   expect(order.data()).toMatchObject({ sentToKitchen: true, items: [{ name: "Soup", quantity: 2 }] });
 });

@@ -16,6 +16,6 @@ test("an order of today that was merged into a bill of yesterday still stands on
   const store = await TodayOrdersStore.open(context);
   const sync = new TodayOrdersSync(store);
   sync.start();
-  await expect.poll(() => store.find({ orderId: "bill" })?.total, { timeout: 10_000 }).toBe(20);
+  await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(20);
   sync.stop();
 });

@@ -128,7 +128,7 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     const { docs } = await getDocsFromServer(branchCollection("securityLogs"));
     return docs.map((entry) => entry.get("action"));
   };
-  await expect.poll(log, { timeout: 20_000 }).toEqual(expect.arrayContaining(["first", "dismissed"]));
+  await expect.poll(log).toEqual(expect.arrayContaining(["first", "dismissed"]));
   await expect.poll(() => enter("ab1234", psRequirePin("void"))).toBe("Invalid PIN.");
   const isAnnIn = async (isActive: boolean) => {
     await callFunction("upsertEmployee", { ...ann, isActive });

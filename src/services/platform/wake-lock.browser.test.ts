@@ -24,7 +24,7 @@ test("one lock while it is wanted, also after the system took it back, and none 
   expect(held.size).toBe(1);
 
   for (const lock of held) (lock as WakeLockSentinel).release();
-  await expect.poll(() => held.size, { timeout: 2_000 }).toBe(1);
+  await expect.poll(() => held.size).toBe(1);
 
   await disableScreenWakeLock();
   const again = enableScreenWakeLock();

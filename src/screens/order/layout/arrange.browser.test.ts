@@ -43,7 +43,7 @@ test("a card that was moved without the cloud stays there, and goes over what ot
   await setDoc(path, { placements: { submenu2Grid: { c: 3 } } }, { merge: true });
   const end = followPlacements(place);
   dispatchEvent(new Event("online"));
-  await expect.poll(stored, { timeout: 20_000 }).toEqual({ a: 9, b: 5, c: 3 });
+  await expect.poll(stored).toEqual({ a: 9, b: 5, c: 3 });
   await expect.poll(() => cellsIn(getPlacements(place), "submenu2Grid").cells).toEqual({ a: 9, b: 5, c: 3 });
   end();
 

@@ -133,9 +133,9 @@ test("a ticket that did not come out can be printed again at once, also while th
       await consumer.printAgain(failed);
     },
   });
-  await expect.poll(() => papers, { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => papers).toBe(3);
   await own.setFaults({});
-  await expect.poll(async () => (await getDoc(job)).get("status"), { timeout: 20_000 }).toBe("done");
+  await expect.poll(async () => (await getDoc(job)).get("status")).toBe("done");
   expect(papers).toBe(3);
   consumer.end();
 }, 40_000);
@@ -169,7 +169,7 @@ test("two browsers that were set up as the same till print each ticket once", as
   }
   const areDone = async () =>
     (await Promise.all(jobs.map((job) => getDoc(job)))).every((job) => job.get("status") === "done");
-  await expect.poll(areDone, { timeout: 20_000 }).toBe(true);
+  await expect.poll(areDone).toBe(true);
   expect(heard).toEqual({ papers: 3, troubles: 0 });
   for (const till of tills) till.end();
 }, 30_000);

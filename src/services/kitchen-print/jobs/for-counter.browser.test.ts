@@ -34,16 +34,16 @@ async function loadTill(id: string, { prints, ...fields }: { prints: string; sta
 
 test("a ticket of a printer that the till does not print waits, and the till says where to tick it", async () => {
   const { till, stop } = await loadTill("waiting", { prints: "bar", status: "pending" });
-  await expect.poll(() => till.told?.sentence, { timeout: 10_000 }).toContain("which does not print it");
+  await expect.poll(() => till.told?.sentence).toContain("which does not print it");
   expect((await getDoc(till.job)).get("status")).toBe("pending");
   stop();
 });
 
 test("a ticket that failed before the till was loaded anew can still be printed again", async () => {
   const { till, stop } = await loadTill("failed", { prints: "grill", status: "error" });
-  await expect.poll(() => till.told?.printAgain, { timeout: 10_000 }).toBeDefined();
+  await expect.poll(() => till.told?.printAgain).toBeDefined();
   expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();
-  await expect.poll(async () => (await getDoc(till.job)).get("attempts"), { timeout: 10_000 }).toBe(1);
+  await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
   stop();
 });

@@ -37,7 +37,7 @@ const setDish = (id: string, fields: Partial<QuickItem>) =>
   editQuickMenu({}, (menu) =>
     withQuickRecord(menu, "items", id, (item) => ({ id, level: "level1", ...item, ...fields })),
   );
-const waitFor = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+const waitFor = (read: () => unknown) => expect.poll(read);
 
 test("the first dish makes the menu, and each change shows here at once and in the cloud with its version", async () => {
   expect(await setDish("tea", { price: 3 })).toBe("saved");
