@@ -32,12 +32,6 @@ export function isUnreached(error: unknown): boolean {
   return findCause(error, isSilence) !== undefined;
 }
 
-/** The cloud itself has said something, if only no. */
-export function isAnswer(error: unknown): boolean {
-  const isSaid = (cause: unknown) => isDecision(cause) || (isDenied(cause) && isSentence(cause));
-  return findCause(error, isSaid) !== undefined;
-}
-
 /** What was to be made is there already, and is something else. */
 export function isTaken(error: unknown): boolean {
   return findCause(error, (cause) => /(^|\/)already-exists$/.test(codeOf(cause))) !== undefined;
@@ -49,12 +43,8 @@ function isUndecided(error: unknown): boolean {
 
 /** A function that is missing, as during an update of the cloud, has the same codes and no sentence. */
 function isDecision(error: unknown): boolean {
-  return DECIDED.test(codeOf(error)) && isSentence(error);
+  return DECIDED.test(codeOf(error)) && /\s/.test(messageOf(error).trim());
 }
-
-const isDenied = (error: unknown) => /(^|\/)permission-denied$/.test(codeOf(error));
-
-const isSentence = (error: unknown) => /\s/.test(messageOf(error).trim());
 
 const codeOf = (error: unknown) => (isRecord(error) ? textOf(error.code) : "");
 

@@ -285,6 +285,24 @@ test.each([
   outbox.stop();
 });
 
+test("a cloud that fails at one task and denies others is not asked without a pause", async () => {
+  const asked: string[] = [];
+  const outbox = outboxWith(async (id) => {
+    asked.push(id);
+    const code = id === "a" ? "internal" : "permission-denied";
+    throw Object.assign(new Error("Not this account."), { code: `functions/${code}` });
+  });
+  const all = ["a", "b", "c"];
+  for (const id of all) pay(id, 1);
+  outbox.start();
+  await expect.poll(() => outbox.flush().then(() => asked.length)).toBe(all.length);
+  // what was woken would go out now
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await outbox.flush();
+  outbox.stop();
+  expect(asked.sort()).toEqual(all);
+});
+
 test.each([
   ["a start", (outbox: LocalOutbox) => outbox.start(), ["spent"]],
   ["a success", (outbox: LocalOutbox) => pay("new", 1) && outbox.flush(), ["new", "spent"]],

@@ -9,7 +9,7 @@ import { LateError, withLimit } from "../../base/wait";
 import { findRestaurantContext } from "../identity/context";
 import { isOnline, tellOfReturn } from "../platform/online";
 import { taskKey, writeTask } from "./entries";
-import { failureOf, isAnswer, isUnreached, NotYetError } from "./failure";
+import { failureOf, isUnreached, NotYetError } from "./failure";
 import { writeForSure } from "./headroom";
 import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
@@ -51,8 +51,8 @@ interface OutboxOptions {
  * others wait for an answer: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
  */
 let isCut = false;
-/** How often the cloud has taken something. */
-let successes = 0;
+/** How often the cloud has taken or refused something. */
+let answers = 0;
 
 /** The names of an order for which something has just reached the cloud. */
 const orderMoved = createSignal<string[]>();
@@ -142,7 +142,7 @@ export class LocalOutbox {
     const key = taskKey(outboxKey, id);
     let sent = readText(key);
     const names = orderNamesOf(task);
-    const before = successes;
+    const before = answers;
     let hasMoved = false;
     const endListening = orderMoved.listen((moved) => {
       hasMoved ||= moved.some((name) => names.includes(name));
@@ -162,7 +162,7 @@ export class LocalOutbox {
       this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
       // one that is slow takes others meanwhile
-      if (isUnreached(error) && successes === before) isCut = true;
+      if (isUnreached(error) && answers === before) isCut = true;
       if (error instanceof LateError)
         work.then((result) => this.succeedLate(sending, result)).catch(() => {});
       if (readText(key) !== sent) return;
@@ -184,7 +184,11 @@ export class LocalOutbox {
           ? { event: "task_dead_lettered" }
           : { event: "task_failed", retryInMs: failed.nextAttemptAt - now() }),
       });
-      if (isCut && isAnswer(error)) this.endCut();
+      // what is only denied stays, and would wake all others again and again
+      if (failure.isFinal) {
+        answers++;
+        if (isCut) this.endCut();
+      }
     } finally {
       endListening();
     }
@@ -192,7 +196,7 @@ export class LocalOutbox {
 
   private succeed(task: TaskOf, result: unknown, isDone: boolean): void {
     const { storageKey: outboxKey, now = currentTime } = this.options;
-    successes++;
+    answers++;
     announce("zel:outbox", { outboxKey, event: "task_success", task, result });
     if (isDone) removeTask(outboxKey, task.id);
     this.tried.clear();
