@@ -1,6 +1,9 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { timedId } from "../../../../base/ids";
 import { firstText } from "../../../../base/text";
+import { getRestaurantContext } from "../../../../services/identity/context";
+import { extraPrinters, listExtraPrinters } from "../../../../services/kitchen-print/extra-printers";
+import { followKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import {
   type CardSaving,
   findStoredCard,
@@ -57,6 +60,8 @@ interface Panel extends CardEntry {
 }
 
 let panel: Panel | undefined;
+
+followKitchenPrinters(getRestaurantContext().branch);
 
 const host = document.createElement("aside");
 host.id = "addCardPanel";
@@ -238,6 +243,8 @@ function view(panel: Panel): TemplateResult {
             kind: kindOf(panel),
             targets: newest ? targetsOf(newest, opened?.form.target ?? "") : [],
             set: (patch) => change({ form: { ...panel.form, ...patch }, errors: {} }),
+            printers: (chosen, onChange) =>
+              extraPrinters(listExtraPrinters(panel.start.routes), chosen, onChange),
             picture: photoZone({
               place: { viewId, page, id: panel.id },
               isLinked: opened !== undefined,

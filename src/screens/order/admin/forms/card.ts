@@ -1,4 +1,5 @@
 import { timedId } from "../../../../base/ids";
+import { extraPrinters } from "../../../../services/kitchen-print/extra-printers";
 import { editMenu } from "../../../../services/menu/edit-menu";
 import { newestMenu, saveCard, withPictureOf } from "../../../../services/menu/edits/card-entry";
 import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
@@ -19,7 +20,7 @@ import type { CardOnScreen } from "../../menu/tools";
 import { getState } from "../../state";
 import { openEditor } from "./editor";
 import { hasMenu, openPath } from "./menu";
-import { pickRoutes } from "./routes";
+import { knownRoutes, pickRoutes } from "./routes";
 import { openSubmenus, storedCardOf } from "./stored-cards";
 
 /** The form of a card, in a menu that is made of cards. It is the menu editor's, with the kitchen's texts and printers. */
@@ -101,7 +102,15 @@ function openForm(start: CardEntry): void {
     content: () => {
       const menu = newestMenu(viewId);
       const targets = menu ? targetsOf(menu, current) : [];
-      return cardFormFields({ form, kind, errors, targets, set, kitchen: { pickRoutes } });
+      return cardFormFields({
+        form,
+        kind,
+        errors,
+        targets,
+        set,
+        printers: (chosen, onChange) => extraPrinters(knownRoutes(), chosen, onChange),
+        kitchen: { pickRoutes },
+      });
     },
   });
   document.getElementById("addTitle")?.focus();

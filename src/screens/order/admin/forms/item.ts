@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { timedId } from "../../../../base/ids";
 import { moneyText, toCents } from "../../../../base/money";
 import { readTypedAmount } from "../../../../base/typed-amount";
+import { extraPrinters } from "../../../../services/kitchen-print/extra-printers";
 import { renameStockMark } from "../../../../services/menu/out-of-stock";
 import { itemDraft, withItemDraft } from "../../../../services/menu/rules/editing/drafts";
 import {
@@ -39,7 +40,7 @@ import { clipboardButtons } from "./clipboard";
 import { openEditor } from "./editor";
 import { currentRecords, hasMenu, openPath } from "./menu";
 import { newHomes, ownPlace, placeFields } from "./place-fields";
-import { knownRoutes, routeBoxes } from "./routes";
+import { knownRoutes } from "./routes";
 import { starNote } from "./star-note";
 
 /** The form of a dish, a size or a category. Where it belongs, the open menu says: a name and a price are enough. */
@@ -236,12 +237,8 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
           ...field("printToKitchenSecondLanguage"),
         })}
       </div>
-      <fieldset class="menu-printers">
-        <legend>Extra Printers (Custom Routes)</legend>
-        ${routeBoxes(form.routes, (routes) => set({ routes }))}
-        <p class="ui-field-note">When selected, this item prints as full item ticket to these extra routes.</p>
-        ${form.place.level === "category" ? html`<p class="ui-field-note">This holds for all dishes of the category.</p>` : nothing}
-      </fieldset>`,
+      ${extraPrinters(knownRoutes(), form.routes, (routes) => set({ routes }))}
+      ${form.place.level === "category" ? html`<p class="ui-field-note">This holds for all dishes of the category.</p>` : nothing}`,
   });
   document.getElementById("quickItemTitle")?.focus();
 }

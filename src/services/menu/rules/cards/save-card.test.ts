@@ -47,6 +47,7 @@ describe("the form of a card", () => {
     const entry = edit(({ rows }) => ({
       choiceKey: "cut",
       titleColor: "#222222",
+      routes: ["bar"],
       rows: [{ ...rows[0]!, label: "Little" }, rows[1]!, newRow({ id: "opt_x", label: "Huge", price: 9 })],
     }));
     const shown = { ...steak, price: 25 };
@@ -55,6 +56,7 @@ describe("the form of a card", () => {
     expect(card).toEqual({
       ...shown,
       choiceKey: "cut",
+      extraPrinterRoutes: ["bar"],
       style: { titleColor: "#222222", menuFontSizePx: 40 },
       options: [
         // orders name it by its first label, which has become its id

@@ -50,6 +50,8 @@ export interface CardForm {
   printToKitchen: string;
   printToKitchenSecondLanguage: string;
   prep: string;
+  /** The kitchen's printers that get it besides the main one. */
+  routes: readonly string[];
   titleColor: string;
   backgroundColor: string;
   receiptFontScale: string;
@@ -116,6 +118,7 @@ export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): Card
     printToKitchen: card.printToKitchen ?? "",
     printToKitchenSecondLanguage: card.printToKitchenSecondLanguage ?? "",
     prep: card.prep ?? "",
+    routes: Array.isArray(card.extraPrinterRoutes) ? card.extraPrinterRoutes : [],
     titleColor: textOf(card.style?.titleColor) || BLACK,
     backgroundColor: textOf(card.style?.backgroundColor) || WHITE,
     receiptFontScale: String(readNumber(card.receiptFontScale) || 100),
@@ -247,6 +250,7 @@ export function cardFields(
     printToKitchen: isNote ? "" : form.printToKitchen,
     ...(second && !isNote && { printToKitchenSecondLanguage: second }),
     prep: isNote ? "" : form.prep,
+    ...(form.routes.length > 0 && { extraPrinterRoutes: [...form.routes] }),
     receiptFontScale: readNumber(form.receiptFontScale) || 100,
     targetSubmenuId: link,
     submenuId: link!,

@@ -32,6 +32,8 @@ interface CardFields {
   set(patch: Partial<CardForm>): void;
   /** Below the picture's address. */
   picture?: unknown;
+  /** Asks for the kitchen's printers that get it, too. */
+  printers(chosen: readonly string[], onChange: (chosen: string[]) => void): TemplateResult;
   /** For a screen that also has the kitchen's second language and printers. */
   kitchen?: KitchenTools | undefined;
 }
@@ -295,7 +297,7 @@ function levelFields({ form, errors, set }: CardFields) {
 }
 
 function lookFields(fields: CardFields) {
-  const { form, set, kitchen } = fields;
+  const { form, set, printers, kitchen } = fields;
   const colour = (
     name: "titleColor" | "backgroundColor",
     id: string,
@@ -328,7 +330,8 @@ function lookFields(fields: CardFields) {
           name: "addPrep",
           label: "Prep (optional):",
           placeholder: kitchen ? "e.g. wing, spicy, extra" : "e.g. 6 wings, 1 fries (comma separated)",
-        })}`;
+        })}
+        ${printers(form.routes, (routes) => set({ routes }))}`;
   return html`${kitchenTexts}
     <div class="card-pair">
       ${colour("titleColor", "addTitleColor", "Title Color:")}
