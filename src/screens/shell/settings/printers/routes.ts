@@ -113,8 +113,11 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     const name = `Printer ${draft.length + 1}`;
     const advance = defaultAdvanceForExtraPrinter();
     const place = draft.length + 1;
-    take([...read(), sanitizePrinter({ id: newPrinterId(currentTime()), name, advance }, place)]);
+    const id = newPrinterId(currentTime());
+    take([...read(), sanitizePrinter({ id, name, advance }, place)]);
     redraw();
+    // it stands below the others, out of sight
+    requestAnimationFrame(() => document.querySelector(`[data-printer="${id}"]`)?.scrollIntoView());
   };
   const test = async (id: string) => {
     const printer = read().find((one) => one.id === id);
