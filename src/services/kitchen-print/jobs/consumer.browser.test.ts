@@ -14,13 +14,18 @@ afterEach(() => void vi.restoreAllMocks());
 
 /** The cloud does what it is asked for, and nobody hears of it. */
 const loseAnswers = (most: number) => () => {
-  const { open } = XMLHttpRequest.prototype;
   let lost = 0;
+  const isLost = (url: unknown) => String(url).endsWith(":commit") && lost++ < most;
+  const { open } = XMLHttpRequest.prototype;
   vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
     open.call(this, method, url, true);
-    if (lost >= most || !String(url).endsWith(":commit")) return;
-    lost++;
-    Object.defineProperty(this, "status", { value: 0 });
+    if (isLost(url)) Object.defineProperty(this, "status", { value: 0 });
+  });
+  // one part of the kit sends its requests this way
+  const { json } = Response.prototype;
+  vi.spyOn(Response.prototype, "json").mockImplementation(async function (this: Response) {
+    if (isLost(this.url)) throw new TypeError("Failed to fetch");
+    return json.call(this);
   });
 };
 

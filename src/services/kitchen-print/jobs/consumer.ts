@@ -10,6 +10,7 @@ import {
   updateDoc,
   where,
 } from "firebase/firestore";
+import * as plain from "firebase/firestore/lite";
 import { currentTime } from "../../../base/clock";
 import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
@@ -25,6 +26,7 @@ import {
 } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
 import { followQuery } from "../../cloud/follow";
+import { changeRecords, readMatches, recordAt } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
@@ -44,6 +46,8 @@ export interface JobPolicy {
 }
 
 const LOOK_AGAIN = 10 * SECOND;
+/** A kitchen that has just ordered a ticket waits for it. */
+const ASK_AGAIN = SECOND;
 /** A page that is being left is gone by then. */
 const LEAVING = 2 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
@@ -57,23 +61,47 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
     [where("status", "==", "printing")],
     ...(withFailed ? [[where("status", "==", "error"), orderBy("requestedAt", "desc"), limit(20)]] : []),
   ];
+  const tell = (at: number, jobs: Job[]) => {
+    found.set(at, jobs);
+    const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
+    take([...found.values()].flat().sort((one, other) => timeOf(one) - timeOf(other)));
+  };
+  let isWaiting = true;
   const endings = wanted.map((conditions, at) =>
     followQuery(
       query(branchCollection("printJobs"), ...conditions),
       (result) => {
-        found.set(
+        if (at === 0) isWaiting = false;
+        tell(
           at,
           result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
         );
-        const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
-        take([...found.values()].flat().sort((one, other) => timeOf(one) - timeOf(other)));
       },
       (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
     ),
   );
+  const askPast = async () => {
+    while (isWaiting) {
+      const jobs = await readPending().catch(() => undefined);
+      if (jobs && isWaiting) tell(0, jobs);
+      await delay(ASK_AGAIN);
+    }
+  };
+  // what is missing is told after a minute only
+  if (!withFailed) void askPast();
   return () => {
+    isWaiting = false;
     for (const end of endings) end();
   };
+}
+
+/**
+ * Past the live queries: those of a page that has just opened take their turn with all else that it reads, which can take
+ * many seconds.
+ */
+async function readPending(): Promise<Job[]> {
+  const found = await readMatches(branchCollection("printJobs").path, { status: "pending" });
+  return found.map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
 }
 
 interface Consumer {
@@ -224,24 +252,26 @@ async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<Update
 /** One device alone gets it, however many see it at once. */
 function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
-  return changeTogether(async (transaction) => {
-    const { status, claimedByDeviceId, claimId } = (await transaction.get(refOf(job))).data() ?? {};
+  const record = recordAt(refOf(job).path);
+  return changeRecords(async (transaction) => {
+    const { status, claimedByDeviceId, claimId } = (await transaction.get(record)).data() ?? {};
     // the answer to the last try got lost, not the try
     if (status === "printing" && claimId === id) return true;
     if (status !== "pending" || claimedByDeviceId) return false;
     own.claimId = id;
-    transaction.update(refOf(job), claimBy(deviceId, id));
+    transaction.update(record, claimBy(deviceId, id, plain));
     return true;
   });
 }
 
-const claimBy = (deviceId: string, claimId = timedId("claim")) => ({
+/** Each part of the kit takes its own marks only. */
+const claimBy = (deviceId: string, claimId = timedId("claim"), marks = { increment, serverTimestamp }) => ({
   status: "printing" as const,
   claimedByDeviceId: deviceId,
   claimId,
-  claimedAt: serverTimestamp(),
-  attempts: increment(1),
-  lastAttemptAt: serverTimestamp(),
+  claimedAt: marks.serverTimestamp(),
+  attempts: marks.increment(1),
+  lastAttemptAt: marks.serverTimestamp(),
 });
 
 const outcomeGone = () => ({ error: deleteField(), result: deleteField(), printedAt: deleteField() });
