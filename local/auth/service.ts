@@ -6,6 +6,8 @@ import { type Account, findAccount, findAccountByEmail, isPassword } from "./acc
 import type { Tokens } from "./tokens";
 
 const ACCOUNTS_PATH = "/identitytoolkit.googleapis.com/v1/accounts:";
+/** Anybody may ask it. Screens do to see whether the cloud answers. */
+const PROJECT_PATH = "/identitytoolkit.googleapis.com/v1/projects";
 const TOKEN_PATH = "/securetoken.googleapis.com/v1/token";
 
 /** So many wrong passwords in a row close an account's sign-in for a minute, to the device that they came from. */
@@ -57,6 +59,7 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
 
   async function handle(call: Call): Promise<object> {
     const { url } = call;
+    if (url.pathname === PROJECT_PATH) return { authorizedDomains: [] };
     const body = await call.text(LONGEST_OF_STRANGERS);
     if (url.pathname === TOKEN_PATH) return refresh(body);
     const data = recordOf(JSON.parse(body));
@@ -70,7 +73,8 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
 
   return {
     name: "auth",
-    takes: ({ url }) => url.pathname.startsWith(ACCOUNTS_PATH) || url.pathname === TOKEN_PATH,
+    takes: ({ url }) =>
+      url.pathname.startsWith(ACCOUNTS_PATH) || [PROJECT_PATH, TOKEN_PATH].includes(url.pathname),
     async answer(call) {
       try {
         sendJson(call.response, 200, await handle(call));

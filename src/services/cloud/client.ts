@@ -12,6 +12,7 @@ import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
 import { limitFirstAnswer } from "./first-answer";
 import { keptSignIn } from "./kept-sign-in";
+import { watchLine } from "./line";
 import { databaseAddress, findLocalPictures, functionsHost, pageName } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
@@ -128,5 +129,6 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
   }
   limitFirstAnswer(made.auth);
   followCloudTime(made.auth);
+  void watchLine();
   return made;
 }

@@ -51,6 +51,8 @@ interface OutboxOptions {
  * others wait for an answer: hundreds of tries would keep the page busy, and a silent cloud would hold all connections.
  */
 let isCut = false;
+/** By `performance.now()`, when a task last got no answer. */
+let lastSilence = 0;
 /** How often the cloud has taken or refused something. */
 let answers = 0;
 
@@ -162,7 +164,10 @@ export class LocalOutbox {
       this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
       // one that is slow takes others meanwhile
-      if (isUnreached(error) && answers === before) isCut = true;
+      if (isUnreached(error) && answers === before) {
+        isCut = true;
+        lastSilence = performance.now();
+      }
       if (error instanceof LateError)
         work.then((result) => this.succeedLate(sending, result)).catch(() => {});
       if (readText(key) !== sent) return;
@@ -211,7 +216,7 @@ export class LocalOutbox {
   /** The cloud has answered: all that waits goes out. */
   private endCut(): void {
     isCut = false;
-    setTimeout(tellOfReturn);
+    setTimeout(() => tellOfReturn(lastSilence));
     hurryOrder(undefined, this.options.now?.());
   }
 

@@ -8,12 +8,17 @@ export function isOnline(): boolean {
   return navigator.onLine !== false || readSettings().localCloud !== undefined;
 }
 
+let toldAt = Number.NEGATIVE_INFINITY;
+
 /**
  * A browser tells when the network is back, not when the Internet behind it is. Whoever gets an answer after a time
  * without tells it to this screen and those in its frames, in the browser's own way: the cloud kit would leave its live
- * queries closed for up to a minute.
+ * queries closed for up to a minute. `lastSilence`, by `performance.now()`, is when there was none yet.
  */
-export function tellOfReturn(): void {
+export function tellOfReturn(lastSilence: number): void {
+  // somebody else has noticed it, too: each time the live queries begin anew
+  if (toldAt > lastSilence) return;
+  toldAt = performance.now();
   dispatchEvent(new Event("online"));
   for (let at = 0; at < frames.length; at++) {
     try {

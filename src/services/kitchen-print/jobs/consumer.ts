@@ -26,7 +26,7 @@ import {
 } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
 import { followQuery } from "../../cloud/follow";
-import { changeRecords, readMatches, recordAt } from "../../cloud/records";
+import { changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
@@ -319,7 +319,6 @@ function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void>
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {
   if (orderPayload) return { id: orderId, ...orderPayload };
   if (textOf(orderId) === "") return undefined;
-  const { readRecord } = await import("../../cloud/records");
   const order = await awaitAnswer(readRecord(`${branchCollection("orders").path}/${orderId}`));
   return order && { ...order, id: orderId };
 }
