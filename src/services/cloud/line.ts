@@ -5,7 +5,10 @@ import { readSettings } from "../platform/settings";
 import { functionsHost, localAddress, pageName } from "./local";
 
 const LOOK_EVERY = 10 * SECOND;
-const PATIENCE = 4 * SECOND;
+/** A busy page hears an answer late, and would open its live queries again for nothing. */
+const PATIENCE = 8 * SECOND;
+/** Once the line is known to be cut: what was asked before its return gets no answer any more. */
+const PATIENCE_WHEN_CUT = 4 * SECOND;
 
 /**
  * After an outage the kit leaves its live queries closed for up to a minute, or waits as long for an answer on a line that
@@ -18,9 +21,10 @@ export async function watchLine(): Promise<void> {
   let lastSilence = 0;
   for (;;) {
     await delay(silences > 0 ? SECOND : LOOK_EVERY);
-    if (await isAnswered()) {
-      // a single request may get lost on a good line
-      if (silences > 1) tellOfReturn(lastSilence);
+    // a single request may get lost on a good line
+    const isCut = silences > 1;
+    if (await isAnswered(isCut ? PATIENCE_WHEN_CUT : PATIENCE)) {
+      if (isCut) tellOfReturn(lastSilence);
       silences = 0;
     } else {
       silences++;
@@ -29,13 +33,13 @@ export async function watchLine(): Promise<void> {
   }
 }
 
-function isAnswered(): Promise<boolean> {
+function isAnswered(patience: number): Promise<boolean> {
   const { firebase, localCloud } = readSettings();
   const { port } = localAddress();
   // what hangs must not keep the next page from loading
   const local = `http://${functionsHost(localAddress(), pageName())}:${port || 80}/`;
   const address = `${localCloud ? local : "https://"}identitytoolkit.googleapis.com/v1/projects?key=${firebase.apiKey}`;
-  return fetch(address, { mode: "no-cors", cache: "no-store", signal: AbortSignal.timeout(PATIENCE) }).then(
+  return fetch(address, { mode: "no-cors", cache: "no-store", signal: AbortSignal.timeout(patience) }).then(
     () => true,
     () => false,
   );
