@@ -2,7 +2,7 @@ import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { isFirst, readJson, type Stored, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
-import { dayKey } from "../../base/time";
+import { dayKey, SECOND } from "../../base/time";
 import { branchKey } from "../identity/branch-key";
 import { panelSequenceOf } from "./rules/numbers";
 import type { OrderRow } from "./rules/order-row";
@@ -29,7 +29,10 @@ export async function claimDisplayNumber(): Promise<number> {
 /** The next number of the day for an order taken here. It counts as given, also when nobody uses it. */
 export function takeLocalDisplayNumber(now = currentTime(), claimed = 0): string {
   const counter = Math.max(nextNumber(now), claimed);
-  writeToday(COUNTER, { counter }, now);
+  const store = () => writeToday(COUNTER, { counter }, now);
+  store();
+  // a window that was tapped in the same moment can have stored its lower number over this one
+  if (claimed > 0) setTimeout(() => nextNumber(now) <= counter && store(), SECOND);
   return String(counter);
 }
 
