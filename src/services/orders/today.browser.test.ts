@@ -83,6 +83,11 @@ const queueCard: Step = () => {
   const details = { paymentIntentId: "pi_1", amountReceived: 10 };
   queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
 };
+const queueChange = () => {
+  const why = { editedReason: "items_updated", editedSource: "m2_edit" };
+  const payload = { orderId: "K1" as ClientOrderId, items: [soup], customerName: "Ann", ...why };
+  return enqueue(QUEUES.orderEdits, { type: "m2EditSave", payload });
+};
 const unlinked = { clientOrderId: undefined };
 const name = change({ customerName: "Ann" });
 const settle: Step = (store) => store.settleChanges();
@@ -198,6 +203,11 @@ test.each<[string, Step[], string]>([
     "the same was done elsewhere, and taken back, while the own change still waits",
     [take, queue, edit(12.5), cloud(copy(1, { total: 12.5 })), cloud(copy(2))],
     "K1 12.5 pending",
+  ],
+  [
+    "one change was refused while another one waits",
+    [cloud(copy(1)), queueChange, (store) => store.takeBack("edit", { orderId: "K1" })],
+    "K1 21.6 pending for Ann",
   ],
   ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
   [
@@ -334,16 +344,7 @@ test.each<[string, () => OutboxTask, Queue, object]>([
     QUEUES.voids,
     { noshow: true },
   ],
-  [
-    "a change",
-    () => {
-      const why = { editedReason: "items_updated", editedSource: "m2_edit" };
-      const payload = { orderId: "K1" as ClientOrderId, items: [soup], customerName: "Ann", ...why };
-      return enqueue(QUEUES.orderEdits, { type: "m2EditSave", payload });
-    },
-    QUEUES.orderEdits,
-    { customerName: "Ann" },
-  ],
+  ["a change", queueChange, QUEUES.orderEdits, { customerName: "Ann" }],
   [
     "a card payment",
     () => {

@@ -226,7 +226,10 @@ export class TodayOrdersStore {
   /** Takes back what the cloud has refused: the order is again as it was, without a trace of the change. */
   takeBack(kind: ChangeKind, reference: OrderReference): void {
     const order = this.book.find(reference, this.now());
-    if (order && this.book.change(order, (current) => withoutChange(current, kind))) this.changed("takeBack");
+    if (!order || !this.book.change(order, (current) => withoutChange(current, kind))) return;
+    // another change of it may still be waiting
+    this.noteUnsentWork(order.names);
+    this.changed("takeBack");
   }
 
   /** An order taken here has become a cloud order. It stays on the board as such until the copy comes. */

@@ -10,6 +10,7 @@ import { orderNamesOf } from "../../outbox/rules/task";
 import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
 import { findOrder, getOrdersStore } from "../orders";
 import type { CounterPage } from "../page";
+import { ofOtherBranch } from "./refused-work";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /**
@@ -41,7 +42,7 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
         if (!now || editOrder?.(now, added) !== false) takeAway();
       };
       const takeAway = showPanelWarningBanner(
-        `A change of order #${number} was not saved: ${sentence(deadReason)} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
+        `A change of order #${number}${ofOtherBranch(task)} was not saved: ${sentence(deadReason)} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
         canOpen ? { action: { label: "Open order", work: open } } : {},
       );
     }

@@ -5,6 +5,7 @@ import { moneyOf } from "../../orders/rules/money/money";
 import { orderNamesOf } from "../../outbox/rules/task";
 import { listDeadLetters, onUnsentWork, QUEUES, removeTask, type TaskOf } from "../../outbox/tasks";
 import { findOrder, ordersChanged } from "../orders";
+import { ofOtherBranch } from "./refused-work";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** An order that the cloud refuses to void stands again as it was. Whoever voided it has to hear of it, also tomorrow. */
@@ -12,7 +13,7 @@ export function tellOfRefusedVoids(): void {
   const tell = () => {
     for (const task of listDeadLetters(QUEUES.voids).filter(({ isRefused }) => isRefused)) {
       const { payload, deadReason, id } = task;
-      const text = `Order #${textOf(payload.orderNumber)} was not voided: ${deadReason}`;
+      const text = `Order #${textOf(payload.orderNumber)}${ofOtherBranch(task)} was not voided: ${deadReason}`;
       const takeAway = showPanelWarningBanner(text);
       removeTask(QUEUES.voids, id);
       const isSettled = followOrder(task);

@@ -83,10 +83,15 @@ function sentenceOf(task: TaskOf): string {
   return `${whatOf(task, name)}: ${task.deadReason}`;
 }
 
-function nameOfUnknown({ branch, payload }: TaskOf): string {
-  if (branch === findRestaurantContext()?.branch) return "an order";
-  const number = textOf(recordOf(payload).orderNumber).replace(/^#/, "");
-  return number === "" ? `an order of ${branch}` : `order #${number} of ${branch}`;
+function nameOfUnknown(task: TaskOf): string {
+  const where = ofOtherBranch(task);
+  const number = textOf(recordOf(task.payload).orderNumber).replace(/^#/, "");
+  return where === "" || number === "" ? `an order${where}` : `order #${number}${where}`;
+}
+
+/** Follows an order's number: here another guest's order has the same one. */
+export function ofOtherBranch({ branch }: Pick<TaskOf, "branch">): string {
+  return branch === findRestaurantContext()?.branch ? "" : ` of ${branch}`;
 }
 
 function whatOf({ type, payload }: TaskOf, order: string): string {
