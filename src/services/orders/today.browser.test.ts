@@ -151,6 +151,11 @@ test.each<[string, Step[], string]>([
     [take, queueHalf, cloud(copy(1, { amountPaid: 5, remainingDue: 5, payments: [half("here")] }))],
     "K1 10 pending, 5 due",
   ],
+  [
+    "half was paid before the message came, and only the device knows the link",
+    [cloud(copy(1, unlinked)), learn, queueHalf, take],
+    "K1 10 pending, 5 due",
+  ],
   ["half was paid, and the device had lost the order", [queueHalf, cloud(copy(1))], "K1 10 pending, 5 due"],
   ["a card was charged, and only the queue knows of it", [queueCard, cloud(copy(1)), settle], "K1 10 paid"],
   [

@@ -158,7 +158,7 @@ export class TodayOrdersStore {
     });
     if (changed.length === 0) return;
     // the device may know payments of an order that it did not have
-    this.noteUnsentWork(changed.flatMap((copy) => this.book.records.named(orderIdOf(copy))?.names ?? []));
+    this.noteUnsentWork(changed.map(orderIdOf));
     this.changed("upsertFromCloudList");
   }
 
@@ -171,6 +171,7 @@ export class TodayOrdersStore {
     const row = { ...soundCopy(given), id, clientOrderId };
     noteOrderRemoved(id, false);
     this.book.put(this.dayKey, row, (order, key) => withLocalOrder(order, key, row));
+    this.noteUnsentWork([id]);
     this.changed("local_order");
   }
 
