@@ -223,7 +223,8 @@ document.addEventListener("click", async ({ target }) => {
   text.className = "";
   text.textContent = "Sending your order…";
   const answer = await sendOrder(lines).catch(() => ({ error: "The restaurant cannot be reached. Try again." }));
-  document.body.inert = false;
+  // nobody has read it yet who taps twice: a new price would be agreed to
+  setTimeout(() => { document.body.inert = false; }, 600);
   text.className = answer.error ? "bad" : "good";
   text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
   if (answer.payAt) text.append(" ", Object.assign(document.createElement("a"), { href: answer.payAt, target: "_blank", rel: "noopener", textContent: "Pay by card now" }));
