@@ -7,6 +7,8 @@ import { showPanelWarningBanner } from "./warning-banner";
 
 /** The order keeps the price that the guest was told. That the menu says another one, somebody has to look into. */
 export function tellOfPriceMismatches(): void {
+  /** By order: it is looked at when it is taken and again when it is paid. */
+  const told = new Map<string, () => void>();
   addEventListener("zel:outbox", ({ detail }) => {
     if (detail.event !== "task_success") return;
     const { priceMismatch, total, cloudTotal, ...order } = recordOf(detail.result);
@@ -14,11 +16,13 @@ export function tellOfPriceMismatches(): void {
     if (priceMismatch !== true || isForGuests()) return;
     const number = firstText(order.displayNumber, order.orderDisplayNumber, order.orderNumber);
     const [local, cloud] = [total, cloudTotal].map((amount) => moneyText(centsOf(amount)));
-    showPanelWarningBanner(`⚠ Price mismatch — Order #${number} • Local ${local} vs Cloud ${cloud}`);
+    const text = `⚠ Price mismatch — Order #${number} • Local ${local} vs Cloud ${cloud}`;
+    told.get(number)?.();
+    told.set(number, showPanelWarningBanner(text));
     // a payment has just ended, and whoever took it looks elsewhere
     if (detail.task.type === "verifyOrderTotals") {
-      const text = "Price mismatch detected (see warning bar).";
-      showToast(text, "error", { place: "left", ttlMs: 4.5 * SECOND });
+      const note = "Price mismatch detected (see warning bar).";
+      showToast(note, "error", { place: "left", ttlMs: 4.5 * SECOND });
     }
   });
 }
