@@ -85,7 +85,7 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
       ${feeLines(due)}
       <div class="payment-quicks">
         ${quick("Exact", due.due, undefined)}
-        ${[whole, 500, 1_000, 2_000].map((cents) => quick(moneyText(cents), cents, String(cents)))}
+        ${[...new Set([whole, 500, 1_000, 2_000])].map((cents) => quick(moneyText(cents), cents, String(cents)))}
       </div>
       ${amountEntry({
         id: "amountReceivedInput",
