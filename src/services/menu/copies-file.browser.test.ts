@@ -56,9 +56,15 @@ test("a new till that goes off before the browser has stored its menu has it at 
   localStorage.clear();
   Object.assign(localStorage, account);
   await guardFirstMenu(true);
-  await keepQuickMenu(main, { items: [{ id: "soup", level: "level1", price: 6 }], customizations: [] });
+  // so many that they are stored in several parts
+  const items = Array.from({ length: 300 }, (_, at) => ({
+    id: `soup${at}`,
+    level: "level1" as const,
+    price: 6,
+  }));
+  await keepQuickMenu(main, { items, customizations: [] });
   const safe = await openRecords("firstMenu");
-  const isSafe = async () => JSON.stringify([...(await safe.read(""))]).includes("soup");
+  const isSafe = async () => JSON.stringify([...(await safe.read(""))]).includes(`"${quick}"`);
   await expect.poll(isSafe).toBe(true);
   localStorage.clear();
   Object.assign(localStorage, account);

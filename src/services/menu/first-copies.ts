@@ -1,9 +1,12 @@
 import { openRecords } from "../../base/records";
+import { onStoreChange } from "../../base/store";
 import { recordOf } from "../../base/text";
 import { HOUR } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
+import { BRAIN_PREFIX } from "./copies";
 import { exportLocalCache, importLocalCache } from "./copies-file";
-import { brainEvents } from "./events";
+import { META_KEYS } from "./events";
+import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
 
 /**
  * A browser can take minutes to bring the small store to the disk. A till that went off in that time, just after its first
@@ -17,6 +20,9 @@ const account = () => findRestaurantContext()?.uid ?? "";
 const SETTLED_AFTER = 100;
 /** By then the small store is on the disk, however much it has. */
 const STORED_AFTER = HOUR;
+
+/** The parts of a quick menu come before its own entry, over seconds. */
+const isWhole = (key: string) => !key.includes(":m2QuickMenu:") && !META_KEYS.includes(key);
 
 /** `isNew`: the till had nothing of any menu as it started. */
 export async function guardFirstMenu(isNew: boolean): Promise<void> {
@@ -38,7 +44,8 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
     clearTimeout(timer);
     timer = setTimeout(save, SETTLED_AFTER);
   };
-  brainEvents.listen(saveSoon);
+  for (const prefix of [BRAIN_PREFIX, MENU_CACHE_PREFIX])
+    onStoreChange(prefix, ({ key = "" }) => isWhole(key) && saveSoon());
   // it may have come already
   saveSoon();
 }
