@@ -136,10 +136,10 @@ export function requeueSpent(queue: Queue, now = currentTime()): void {
   );
 }
 
-/** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once. */
+/** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once, in any branch. */
 export function hurry(queue: Queue, now = currentTime()): void {
   // what is being sent is left alone, as it was due
-  const pausing = ownTasks(queue, (task) => !isDue(task, now));
+  const pausing = listEverywhere(queue, (task) => !isDue(task, now));
   requeue(queue, pausing, now);
 }
 
