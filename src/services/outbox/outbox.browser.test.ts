@@ -7,6 +7,7 @@ import type { OutboxTask } from "./rules/task";
 import type { PaymentWork } from "./rules/work";
 import {
   enqueue,
+  hurryOrder,
   listDeadLetters,
   listTasks,
   type OutboxEvent,
@@ -283,6 +284,16 @@ test.each([
   await expect.poll(() => sent.sort()).toEqual(["a", "b", "c"]);
   await isTold;
   outbox.stop();
+});
+
+test("what another window has just taken back is not woken with the rest", () => {
+  pay("withdrawn", 1);
+  pay("waits", 1);
+  // the news of it is still on its way
+  localStorage.removeItem(taskKey(queue, "withdrawn"));
+  hurryOrder();
+  expect(localStorage.getItem(taskKey(queue, "withdrawn"))).toBeNull();
+  expect(listTasks(queue)).toMatchObject([{ id: "waits" }]);
 });
 
 test("a cloud that fails at one task and denies others is not asked without a pause", async () => {

@@ -145,19 +145,28 @@ export function hurry(queue: Queue, now = currentTime()): void {
 
 function requeue(queue: Queue, tasks: TaskOf[], now: number): number {
   // shorter than what it replaces, so that a full device takes it too
-  wake(tasks.map((task) => [queue, revived(task, now)]));
+  wake(
+    tasks.map((task) => [queue, task]),
+    (task) => revived(task, now),
+  );
   return tasks.length;
 }
 
 /** After an outage hundreds wake at once, and whoever hears of it goes through all of them. */
-function wake(tasks: [queue: Queue, task: TaskOf][]): void {
+function wake(found: [queue: Queue, task: TaskOf][], awake: (task: TaskOf) => TaskOf): void {
+  // what another window has just changed or removed would come back as it was
+  const tasks = found.filter(([queue, task]) => readTask(queue, task.id) === task);
   isWaking = true;
-  // most of them were not even tried, and stay as they are
-  for (const [queue, task] of tasks) if (readTask(queue, task.id) !== task) writeTask(queue, task);
+  for (const [queue, task] of tasks) {
+    const next = awake(task);
+    // most of them were not even tried, and stay as they are
+    if (next !== task) writeTask(queue, next);
+  }
   isWaking = false;
   if (tasks.length > 0) unsentWorkChanged.emit(tasks.flatMap(([, task]) => orderNamesOf(task)));
-  for (const [queue, task] of new Map(tasks)) {
-    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
+  for (const [queue, { id }] of new Map(tasks)) {
+    const task = readTask(queue, id);
+    if (task) announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task });
   }
 }
 
@@ -165,10 +174,8 @@ function wake(tasks: [queue: Queue, task: TaskOf][]): void {
 export function hurryOrder(names?: readonly string[], now = currentTime()): void {
   const wanted = [...readEntries()].filter(([, task]) => !names || isOfOrder(task, names));
   wake(
-    wanted.map(([key, task]) => [
-      queueOf(key, task),
-      task.nextAttemptAt > now ? { ...task, nextAttemptAt: now } : task,
-    ]),
+    wanted.map(([key, task]) => [queueOf(key, task), task]),
+    (task) => (task.nextAttemptAt > now ? { ...task, nextAttemptAt: now } : task),
   );
 }
 
