@@ -45,7 +45,7 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
     timer = setTimeout(save, SETTLED_AFTER);
   };
   for (const prefix of [BRAIN_PREFIX, MENU_CACHE_PREFIX])
-    onStoreChange(prefix, ({ key = "" }) => isWhole(key) && saveSoon());
+    onStoreChange(prefix, ({ key = "", value }) => value !== undefined && isWhole(key) && saveSoon());
   // it may have come already
   saveSoon();
 }

@@ -289,6 +289,7 @@ test.each([
 test("what another window has just taken back is not woken with the rest", () => {
   pay("withdrawn", 1);
   pay("waits", 1);
+  expect(listTasks(queue)).toHaveLength(2);
   // the news of it is still on its way
   localStorage.removeItem(taskKey(queue, "withdrawn"));
   hurryOrder();
