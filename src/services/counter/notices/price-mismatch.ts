@@ -1,6 +1,7 @@
+import { currentTime } from "../../../base/clock";
 import { centsOf, moneyText } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { dayKey, SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
 import { isForGuests } from "../../devices/binding";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -17,8 +18,10 @@ export function tellOfPriceMismatches(): void {
     const number = firstText(order.displayNumber, order.orderDisplayNumber, order.orderNumber);
     const [local, cloud] = [total, cloudTotal].map((amount) => moneyText(centsOf(amount)));
     const text = `⚠ Price mismatch — Order #${number} • Local ${local} vs Cloud ${cloud}`;
-    told.get(number)?.();
-    told.set(number, showPanelWarningBanner(text));
+    // tomorrow another order has that number
+    const key = `${dayKey(currentTime())} ${number}`;
+    told.get(key)?.();
+    told.set(key, showPanelWarningBanner(text));
     // a payment has just ended, and whoever took it looks elsewhere
     if (detail.task.type === "verifyOrderTotals") {
       const note = "Price mismatch detected (see warning bar).";
