@@ -55,7 +55,10 @@ test("a new till that goes off before the browser has stored its menu has it at 
   const account = { restaurantUid: "owner", restaurantBranch: "MAIN" };
   localStorage.clear();
   Object.assign(localStorage, account);
-  await guardFirstMenu(true);
+  const safe = await openRecords("firstMenu");
+  // it was loaded anew before its menu came
+  await safe.put(account.restaurantUid, { at: Date.now() });
+  await guardFirstMenu(false);
   // so many that they are stored in several parts
   const items = Array.from({ length: 300 }, (_, at) => ({
     id: `soup${at}`,
@@ -63,7 +66,6 @@ test("a new till that goes off before the browser has stored its menu has it at 
     price: 6,
   }));
   await keepQuickMenu(main, { items, customizations: [] });
-  const safe = await openRecords("firstMenu");
   const isSafe = async () => JSON.stringify([...(await safe.read(""))]).includes(`"${quick}"`);
   await expect.poll(isSafe).toBe(true);
   localStorage.clear();

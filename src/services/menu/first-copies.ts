@@ -1,5 +1,5 @@
 import { openRecords } from "../../base/records";
-import { onStoreChange } from "../../base/store";
+import { inOneWindow, onStoreChange } from "../../base/store";
 import { recordOf } from "../../base/text";
 import { HOUR } from "../../base/time";
 import { findRestaurantContext } from "../identity/context";
@@ -31,9 +31,10 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
   const { at, backup } = recordOf(files.get(account()));
   const found = backup ? await importLocalCache({ backup, overwrite: false }) : undefined;
   const isLost = found?.ok && found.applied.length > 0;
-  if (!isNew && !isLost) {
-    // a screen that is opened beside the others leaves it to the next start
-    if (!(Math.abs(Date.now() - Number(at)) < STORED_AFTER)) await records.remove(files.keys());
+  // a page that was loaded anew goes on, as the menu may only be coming
+  const isRecent = Math.abs(Date.now() - Number(at)) < STORED_AFTER;
+  if (!isNew && !isLost && !isRecent) {
+    await records.remove(files.keys());
     records.close();
     return;
   }
@@ -44,8 +45,14 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
     clearTimeout(timer);
     timer = setTimeout(save, SETTLED_AFTER);
   };
-  for (const prefix of [BRAIN_PREFIX, MENU_CACHE_PREFIX])
-    onStoreChange(prefix, ({ key = "", value }) => value !== undefined && isWhole(key) && saveSoon());
-  // it may have come already
-  saveSoon();
+  inOneWindow("firstMenu", () => {
+    const endings = [BRAIN_PREFIX, MENU_CACHE_PREFIX].map((prefix) =>
+      onStoreChange(prefix, ({ key = "", value }) => value !== undefined && isWhole(key) && saveSoon()),
+    );
+    // it may have come already
+    saveSoon();
+    return () => {
+      for (const end of endings) end();
+    };
+  });
 }
