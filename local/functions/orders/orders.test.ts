@@ -621,9 +621,10 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await call("updateOrderItemsInline", { orderId: merged.orderId, items: [more, ...others] });
   expect(stored(merged.orderId)).toMatchObject({ total: 15.4, isVisibleToKitchen: true });
 
-  const paymentDetails = { paymentId: "cash_split", applyAmount: 5 };
-  await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });
-  expect(stored(merged.orderId)).toMatchObject({ amountPaid: 5, remainingDue: 10.4 });
+  // also what is too much: somebody has to give it back
+  const paymentDetails = { paymentId: "card_split", amountReceived: 16 };
+  await call("updateOrderPayment", { orderId, paymentType: "card", paymentDetails });
+  expect(stored(merged.orderId)).toMatchObject({ amountPaid: 16, remainingDue: 0 });
   await expect(merge([merged.orderId, exempt.orderId])).rejects.toThrow("Money was taken");
   const discount = { orderId: exempt.orderId, type: "percent", value: 101 };
   await expect(call("setOrderDiscount", discount)).rejects.toThrow("100 percent at most");

@@ -50,19 +50,22 @@ export function findOrder(reader: Reader, branch: string, givenId: unknown): Sto
   throw new Refusal("not-found", "Order not found. It may not have reached the cloud yet.");
 }
 
-/** The order, or the tickets that took its place when it was split or merged; none when these were deleted. */
+/**
+ * The order, or the tickets that took its place when it was split or merged; none when these were deleted. Parts that were
+ * merged again have one bill, which counts once.
+ */
 export function findBills(
   reader: Reader,
   branch: string,
   found: StoredOrder,
   seen = new Set<string>([found.id]),
 ): StoredOrder[] {
-  if (!isReplaced(found.order)) return [found];
-  // outside programs write orders too: one may lead nowhere, and one that leads back to itself must not end the cloud
-  const ids = successorIdsOf(found.order).filter((id) => !seen.has(id));
+  const ids = isReplaced(found.order) ? successorIdsOf(found.order) : [];
   if (ids.length === 0) return [found];
-  for (const id of ids) seen.add(id);
   return ids.flatMap((id) => {
+    // outside programs write orders too, and one that leads back to itself must not end the cloud
+    if (seen.has(id)) return [];
+    seen.add(id);
     const path = orderPath(branch, id);
     const order = reader.get(path)?.fields as OrderDoc | undefined;
     return order ? findBills(reader, branch, { id: id as CloudOrderId, path, order }, seen) : [];
