@@ -68,13 +68,15 @@ function openCancelAfterKitchenDialog(item: OrderItem, order: TodayOrderRow, voi
       const ticketId = unanswered.get(dish) ?? newTicketId();
       unanswered.set(dish, ticketId);
       const how = { reason: why, voidedBy, ticketId };
-      const { wasDone } = await createCancelAfterKitchenTicket(order, item, units, how);
+      const { wasDone } = await createCancelAfterKitchenTicket(order, item, units, how).catch((error) => {
+        if (!isUnreached(error)) unanswered.delete(dish);
+        throw error;
+      });
       unanswered.delete(dish);
       if (isAgain && wasDone) showRegisterNotice(CAME_LATE, { type: "warn", ttlMs: 6_500 });
       else
         showRegisterNotice("Cancel-after-Kitchen ticket created and sent to kitchen.", { type: "success" });
     } catch (error) {
-      if (!isUnreached(error)) unanswered.delete(dish);
       tellOfFailure("Failed to create cancel ticket", error);
     }
     modal.close();
