@@ -38,7 +38,8 @@ export function keepOrderKey(): void {
   const { key: stored, taken } = cart.readNotes();
   key = keyOf(stored);
   cart.note({ key, taken });
-  void tellAgain(recordOf(taken));
+  // else the next guest is ordering already
+  if (cart.lines.length === 0) void tellAgain(recordOf(taken));
   const own = key;
   const clear = () => {
     const { changedAt: at } = cart;
