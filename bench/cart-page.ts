@@ -7,6 +7,7 @@ import { cart } from "../src/screens/order/state";
 import type { CartLine } from "../src/services/cart/rules/lines";
 import { newLineId, withPath } from "../src/services/orders/rules/items/line";
 import "../src/ui/look";
+import { takeFrames } from "./frames-page";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
@@ -40,12 +41,10 @@ export async function measure(): Promise<Figures> {
   Object.assign(place.style, { width: "499px", height: "1058px" });
   document.body.append(place);
   // a frame's work counts as part of the tap that asks for it
-  const frames: FrameRequestCallback[] = [];
-  window.requestAnimationFrame = (frame) => frames.push(frame);
+  const { draw } = takeFrames();
   const drawn = (work: (run: number) => void) => (run: number) => {
     work(run);
-    for (const frame of frames.splice(0)) frame(performance.now());
-    place.getBoundingClientRect();
+    draw();
   };
 
   keepOrder();

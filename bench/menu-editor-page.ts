@@ -8,6 +8,7 @@ import type { CartLine } from "../src/services/cart/rules/lines";
 import type { MenuCard, MenuSubmenu } from "../src/services/menu/rules/menu-types";
 import { newLineId } from "../src/services/orders/rules/items/line";
 import "../src/ui/look";
+import { takeFrames } from "./frames-page";
 import type { Figures } from "./page";
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="160" height="110"><circle cx="80" cy="55" r="50"/></svg>')}`;
@@ -54,24 +55,7 @@ export async function measure(): Promise<Figures> {
   root.className = "menu-editor";
   root.style.setProperty("--zoom", "1");
 
-  // a frame's work counts as part of the tap that asks for it
-  const frames: FrameRequestCallback[] = [];
-  window.requestAnimationFrame = (frame) => frames.push(frame);
-  const draw = () => {
-    for (const frame of frames.splice(0)) frame(performance.now());
-    root.getBoundingClientRect();
-  };
-  /** What comes in several frames counts by the longest. */
-  const longestFrame = (work: () => void) => {
-    let longest = 0;
-    for (let next = work; next === work || frames.length > 0; next = () => {}) {
-      const start = performance.now();
-      next();
-      draw();
-      longest = Math.max(longest, performance.now() - start);
-    }
-    return longest;
-  };
+  const { draw, timeOfTap } = takeFrames();
 
   const { menu, footer, cart: box } = buildRegions(root);
   const dishes = page("dishes", () => ({ imageUrl: PICTURE, behavior: "ADD_TO_CART" }));
@@ -86,24 +70,16 @@ export async function measure(): Promise<Figures> {
   draw();
 
   const tap = (id: string) => root.querySelector<HTMLElement>(`[data-card-id="${id}"]`)!.click();
-  /** `before` brings the screen to where the tap comes. */
-  const measureTap = (id: (run: number) => string, before: () => void) => {
-    const times: number[] = [];
-    for (let run = 0; run < 21; run++) {
-      longestFrame(before);
-      times.push(longestFrame(() => tap(id(run))));
-    }
-    return times.sort((one, other) => one - other)[10]!;
-  };
   const goToMenu = () => document.getElementById("mainMenuBtn")!.click();
   const open = (id: string) => () => {
-    longestFrame(goToMenu);
+    goToMenu();
+    draw();
     tap(id);
   };
   return {
-    "a tap that opens 40 dishes with pictures": measureTap(() => "dishes", goToMenu),
-    "a tap that opens 40 extras": measureTap(() => "extras", goToMenu),
-    "a tap on an extra": measureTap((run) => `extras_${run}`, open("extras")),
-    "a tap that sells a dish": measureTap((run) => `dishes_${run}`, open("dishes")),
+    "a tap that opens 40 dishes with pictures": timeOfTap(() => tap("dishes"), goToMenu),
+    "a tap that opens 40 extras": timeOfTap(() => tap("extras"), goToMenu),
+    "a tap on an extra": timeOfTap((run) => tap(`extras_${run}`), open("extras")),
+    "a tap that sells a dish": timeOfTap((run) => tap(`dishes_${run}`), open("dishes")),
   };
 }

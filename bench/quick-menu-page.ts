@@ -10,6 +10,7 @@ import { type BrainQuickMenu, storeQuickCopy } from "../src/services/menu/quick-
 import type { QuickCustomization, QuickItem } from "../src/services/menu/rules/menu-types";
 import type { QuickCard } from "../src/services/menu/rules/quick/quick-choices";
 import "../src/ui/look";
+import { takeFrames } from "./frames-page";
 import { median } from "./median-page";
 import type { Figures } from "./page";
 
@@ -110,9 +111,7 @@ export async function measure(): Promise<Figures> {
   const key = "zel:brain:v1:LARGE:main:m2QuickMenu";
   const longestStep = await longest(async () => void (await storeQuickCopy(key, copy)));
 
-  /** Frames come when they are asked for, so that a measurement has the drawing in it. */
-  const frames: FrameRequestCallback[] = [];
-  window.requestAnimationFrame = (frame) => frames.push(frame);
+  const { draw, timeOfTap } = takeFrames();
   const regions = buildRegions(document.body);
   change({ viewId: "main" });
   const firstReading = await median(takeMenu, 1);
@@ -120,39 +119,17 @@ export async function measure(): Promise<Figures> {
   onDraw(() => drawMenu(regions.menu));
   startCart(regions.cart);
 
-  const draw = () => {
-    for (const frame of frames.splice(0)) frame(0);
-    regions.menu.getBoundingClientRect();
-  };
-  /** What comes in several frames counts by the longest. */
-  const longestFrame = (work: () => void) => {
-    let longest = 0;
-    for (let next = work; next === work || frames.length > 0; next = () => {}) {
-      const start = performance.now();
-      next();
-      draw();
-      longest = Math.max(longest, performance.now() - start);
-    }
-    return longest;
-  };
-  /** Until the browser can paint, after `before` has brought the screen to where the tap comes. */
-  const tap = async (card: (run: number) => QuickCard, before: () => void) => {
-    const times: number[] = [];
-    for (let run = 0; run < 21; run++) {
-      longestFrame(before);
-      times.push(longestFrame(() => tapQuickCard(card(run))));
-    }
-    return times.sort((one, other) => one - other)[10]!;
-  };
+  const tap = (card: (run: number) => QuickCard, before: () => void) =>
+    timeOfTap((run) => tapQuickCard(card(run)), before);
   const open = () => {
     cart.set([]);
     tapQuickCard({ id: "cat_0" });
   };
   const sell = () => tapQuickCard({ id: "itm_0" });
   return {
-    "a tap that opens a category": await tap((run) => ({ id: `cat_${1 + (run % 9)}` }), open),
-    "a tap that sells a dish and opens its options": await tap(() => ({ id: "itm_0" }), open),
-    "a tap on an option": await tap((run) => ({ id: "cus_0", option: `opt_${run % 8}` }), sell),
+    "a tap that opens a category": tap((run) => ({ id: `cat_${1 + (run % 9)}` }), open),
+    "a tap that sells a dish and opens its options": tap(() => ({ id: "itm_0" }), open),
+    "a tap on an option": tap((run) => ({ id: "cus_0", option: `opt_${run % 8}` }), sell),
     "the longest step by which a new copy is stored": longestStep,
     "a start reads the copy": firstReading,
     "a new copy is on screen": await median(() => {
