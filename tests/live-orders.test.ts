@@ -30,7 +30,7 @@ beforeEach(async () => {
 async function placeElsewhere(
   customerName: string,
   order: { clientOrderId?: string; paymentStatus?: string } = {},
-  { now = Date.now(), scheduledFor = 0, createdAtClient = 0, localDisplayNumber = "" } = {},
+  { now = Date.now(), scheduledFor = 0, createdAtClient = 0, localDisplayNumber = "", timeZone = "" } = {},
 ) {
   const { uid, email, branch } = restaurant;
   const caller = { uid, email, claims: {}, branches: [branch] };
@@ -52,7 +52,7 @@ async function placeElsewhere(
     now: () => now,
   };
   const items = [{ itemId: "soup", name: "Soup", item: "Soup", quantity: 1, path: [], price: 10 }];
-  const said = { customerName, scheduledFor, createdAtClient, localDisplayNumber };
+  const said = { customerName, scheduledFor, createdAtClient, localDisplayNumber, timeZone };
   const metadata = { source: "register", branch, ...said };
   const request = { items, metadata, paymentType: "pay_later", ...order };
   return (await placeOrder(request, context)) as PlaceOrderResponse;
@@ -78,11 +78,14 @@ const ledgerOf = (page: Page, id: string) =>
   }, id);
 
 test("an order placed on a second device appears without a reload", async () => {
-  const till = await openNewTill(restaurant);
+  // where it is about noon, as a minute ago is to be today
+  const hoursAhead = 12 - new Date().getUTCHours();
+  const timeZone = `Etc/GMT${hoursAhead > 0 ? "-" : "+"}${Math.abs(hoursAhead)}`;
+  const till = await openNewTill(restaurant, await browser.newContext({ timezoneId: timeZone }));
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   // a device without the network has told its guest the same number
-  const waited = { localDisplayNumber: "1", createdAtClient: Date.now() - MINUTE };
+  const waited = { localDisplayNumber: "1", createdAtClient: Date.now() - MINUTE, timeZone };
   await placeElsewhere("Ben", {}, waited);
   await till.getByText(/#1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/).waitFor();
 });
