@@ -210,7 +210,7 @@ test("cash taken out while the cloud is silent is recorded once it answers, with
   await page.getByText("A payout of $20.00 waits for the connection").waitFor();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(`"${restaurant.bossPin}"`);
   cloud.switches.set({ calls: [{ name: "createPayout", loseAnswer: true, times: 1 }] });
-  await page.getByText("A payout of $20.00 waits").waitFor({ state: "detached", timeout: 30_000 });
+  await page.getByText("A payout of $20.00 waits").waitFor({ state: "detached" });
   const recorded = [
     { amount: 12.5, createdBy: "Boss" },
     { amount: 20, createdBy: "Boss" },
@@ -221,5 +221,5 @@ test("cash taken out while the cloud is silent is recorded once it answers, with
     for (const { path } of ["orders", "payouts"].flatMap(documents)) transaction.delete(path);
   });
   await page.getByText("1 order of this counter is missing in the cloud").waitFor();
-  await expect.poll(payouts, { timeout: 15_000 }).toMatchObject(recorded);
+  await expect.poll(payouts).toMatchObject(recorded);
 });

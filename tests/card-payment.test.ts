@@ -56,7 +56,7 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     await order.getByRole("button", { name: "Checkout" }).dblclick();
     await payment.getByText("Balance due:").first().waitFor();
     if (device && where === "own window") {
-      await expect.poll(() => orders().length, { timeout: 15_000 }).toBe(known.length + 1);
+      await expect.poll(() => orders().length).toBe(known.length + 1);
       const { path } = orders().find((each) => known.every((one) => one.path !== each.path))!;
       payment = await device.newPage();
       await payment.goto(`${cloud.address}/payment.html?orderId=${path.split("/").at(-1)}`);
@@ -70,14 +70,12 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     const act = { id: charge!.id, act: "approve", tipCents: 200 };
     await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
 
-    await payment.getByText("Payment successful").waitFor({ timeout: 25_000 });
+    await payment.getByText("Payment successful").waitFor();
     // the terminal's own reader does not say how much the tip was
     const tip = where === "terminal" ? "" : "TIP 2 ";
     const result = (await payment.locator("#payDialogList").innerText()).replaceAll("\n", " ");
     expect(result).toContain(`CARD PAID ${charge!.amountCents / 100} ${tip}CARD`);
-    await expect
-      .poll(() => orderOf(charge!).map((one) => one.paymentStatus), { timeout: 15_000 })
-      .toEqual(["paid"]);
+    await expect.poll(() => orderOf(charge!).map((one) => one.paymentStatus)).toEqual(["paid"]);
     expect(orderOf(charge!)[0]!.payments).toMatchObject([
       { amount: charge!.amountCents / 100, tipCents: 200 },
     ]);

@@ -116,7 +116,7 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await card(owner, "Soup of the Day").waitFor();
   cloud.switches.set({});
   await press(other, "Lunch");
-  await card(other, "Soup of the Day").waitFor({ timeout: 40_000 });
+  await card(other, "Soup of the Day").waitFor();
   expect(countItems()).toBe(items + 1);
 
   // the counter sells on from its menu while somebody fills another

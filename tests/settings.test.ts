@@ -146,7 +146,7 @@ test("an order that no longer adds up is named in Settings until it is put right
   const tile = page.locator("[data-ps-tile=health]");
   await tile.getByText("!", { exact: true }).waitFor();
   await tile.click();
-  const text = (id: string) => expect.poll(() => page.locator(`#${id}`).innerText(), { timeout: 15_000 });
+  const text = (id: string) => expect.poll(() => page.locator(`#${id}`).innerText());
   await text("psHealthBadgeText").toBe("2 new orders need review");
   const list = page.locator("#psHealthList");
   const rows = await list.getByRole("listitem").allInnerTexts();
