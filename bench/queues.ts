@@ -47,6 +47,8 @@ await page.reload();
 await page.waitForTimeout(15_000);
 
 async function tell(when: string, during: () => Promise<unknown>): Promise<void> {
+  // what the start has left behind is no part of the evening
+  await page.requestGC();
   console.log(`${when}, at worst:`);
   for (const { ms, where } of await findStandstills(page, during)) {
     console.log(`${(ms * SLOWER).toFixed(0).padStart(6)} ms  ${where}`);
