@@ -33,7 +33,7 @@ for (let run = 0; run < 3; run++) {
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Kiosk (Local)" }).click();
   await page.locator("#kioskPaymentDiagShowBtn").click();
-  await page.getByRole("button", { name: "Try again" }).waitFor();
+  await page.getByRole("button", { name: "Try again", exact: true }).waitFor();
   await page.waitForTimeout(2_000);
   await page.unroute(/runQuery/);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
