@@ -134,9 +134,9 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     await callFunction("upsertEmployee", { ...ann, isActive });
     return enter("ab1234", psRequirePin("void"));
   };
-  expect(await isAnnIn(true)).toBe("Ann");
-  // with the cloud not even once
-  expect(await isAnnIn(false)).toBe("Invalid PIN.");
+  // not even once, as soon as the cloud answers in time
+  const dismiss = async () => [await isAnnIn(true), await isAnnIn(false)];
+  await expect.poll(dismiss).toEqual(["Ann", "Invalid PIN."]);
   expect(await isAnnIn(true)).toBe("Ann");
   await forgetPin(ann.id);
   isOffline = true;

@@ -93,6 +93,8 @@ export function openWindow(
       removeEventListener: (type: string, listener: () => void) => listeners.get(type)?.delete(listener),
       dispatchEvent: raise,
       frames: [],
+      // a page in a frame does not look after the line itself
+      frameElement: {},
       localStorage,
       IDBKeyRange: KeyRange,
       BroadcastChannel: Channel,
