@@ -71,10 +71,10 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     await fetch(`${cloud.address}/reader`, { method: "POST", body: JSON.stringify(act) });
 
     await payment.getByText("Payment successful").waitFor();
-    // the terminal's own reader does not say how much the tip was
-    const tip = where === "terminal" ? "" : "TIP 2 ";
+    // the terminal's own reader does not say how much the tip was: the cloud may have told of it already
+    const tip = where === "terminal" ? "(TIP 2 )?" : "TIP 2 ";
     const result = (await payment.locator("#payDialogList").innerText()).replaceAll("\n", " ");
-    expect(result).toContain(`CARD PAID ${charge!.amountCents / 100} ${tip}CARD`);
+    expect(result).toMatch(new RegExp(`CARD PAID ${charge!.amountCents / 100} ${tip}CARD`));
     await expect.poll(() => orderOf(charge!).map((one) => one.paymentStatus)).toEqual(["paid"]);
     expect(orderOf(charge!)[0]!.payments).toMatchObject([
       { amount: charge!.amountCents / 100, tipCents: 200 },
