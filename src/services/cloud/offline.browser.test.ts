@@ -1,7 +1,7 @@
 import { doc, getDoc, onSnapshot, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { startOfflineCloud } from "./offline";
-import { type SignedInForTest, signInForTest } from "./test-cloud";
+import { openOtherWindow, type SignedInForTest, signInForTest } from "./test-cloud";
 
 let own: SignedInForTest;
 
@@ -9,23 +9,8 @@ beforeAll(async () => {
   own = await signInForTest(startOfflineCloud);
 });
 
-/** A second window of the device, which runs `code` with the database and reports what it says. */
-async function openWindow(code: string): Promise<unknown[]> {
-  const heard: unknown[] = [];
-  const frame = document.createElement("iframe");
-  addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
-  frame.srcdoc = `${document.getElementById("settings")!.outerHTML}
-    <script type="module">
-      import * as kit from "/src/services/cloud/test-window.ts";
-      const { auth, database } = kit.startOfflineCloud();
-      const order = kit.doc(database, "branches/${own.branch}/orders/1");
-      const say = (text) => parent.postMessage(text, "*");
-      await auth.authStateReady();
-      ${code}
-    </script>`;
-  document.body.append(frame);
-  return heard;
-}
+const openWindow = (code: string) =>
+  openOtherWindow(own.branch, `const order = kit.doc(database, branch, "orders/1"); ${code}`);
 
 test("two windows share one copy: each sees the other's orders, and one without a network has them", async () => {
   const order = doc(own.cloud.database, `branches/${own.branch}/orders/1`);

@@ -33,3 +33,26 @@ export async function signInForTest(start = getCloud): Promise<SignedInForTest> 
     fetch(`${address}/switches`, { method: "POST", body: JSON.stringify(faults) });
   return { ...restaurant, cloud, address, setFaults };
 }
+
+/**
+ * Another window of this device: they share the copy of the cloud's data. It runs `code`, with the database and the path of
+ * its branch, and this answers what the code says.
+ */
+export async function openOtherWindow(branch: string, code: string): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  const frame = document.createElement("iframe");
+  addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
+  frame.srcdoc = `${document.getElementById("settings")!.outerHTML}
+    <script type="module">
+      import * as kit from "/src/services/cloud/test-window.ts";
+      // the test runner has this in its own window only
+      globalThis.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() };
+      const { auth, database } = kit.startOfflineCloud();
+      const branch = "branches/${branch}";
+      const say = (text) => parent.postMessage(text, "*");
+      await auth.authStateReady();
+      ${code}
+    </script>`;
+  document.body.append(frame);
+  return heard;
+}

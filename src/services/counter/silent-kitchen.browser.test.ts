@@ -2,7 +2,7 @@ import { deleteDoc, doc, setDoc, Timestamp } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
-import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { openOtherWindow, type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { takeKitchenPrinters } from "../kitchen-print/printers";
 import { TodayOrdersStore } from "../orders/today";
@@ -108,30 +108,15 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   expect(await look()).toEqual([]);
 });
 
-/** A window of one device, whose windows share a copy of the cloud's data. Answers what its `code` says. */
-async function openWindow(code: string): Promise<unknown[]> {
-  const heard: unknown[] = [];
-  const frame = document.createElement("iframe");
-  addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
-  frame.srcdoc = `${document.getElementById("settings")!.outerHTML}
-    <script type="module">
-      import * as kit from "/src/services/cloud/test-window.ts";
-      // the test runner has this in its own window only
-      globalThis.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() };
-      const { auth, database } = kit.startOfflineCloud();
-      await auth.authStateReady();
-      const jobs = "branches/${own.branch}/printJobs";
-      const say = (text) => parent.postMessage(text, "*");
-      ${code}
-    </script>`;
-  document.body.append(frame);
-  return heard;
-}
-
 test("a counter that looks for signs of the kitchen prints also the ticket that comes in the same moment", async () => {
-  const first = await openWindow(`kit.onSnapshot(kit.doc(database, jobs, "any"), () => say("follows"));`);
+  const first = await openOtherWindow(
+    own.branch,
+    `kit.onSnapshot(kit.doc(database, branch, "printJobs/any"), () => say("follows"));`,
+  );
   await expect.poll(() => first.length).toBeGreaterThan(0);
-  const counter = await openWindow(`
+  const counter = await openOtherWindow(
+    own.branch,
+    `
     import { followOpenJobs } from "/src/services/kitchen-print/jobs/consumer.ts";
     import { takeKitchenPrinters } from "/src/services/kitchen-print/printers.ts";
     import { TodayOrdersStore } from "/src/services/orders/today.ts";
@@ -155,13 +140,14 @@ test("a counter that looks for signs of the kitchen prints also the ticket that 
     onmessage = async () => {
       known = Object.keys(localStorage).filter((key) => key.startsWith("firestore_targets"));
       say("ready");
-      while (!(await kit.getDocFromCache(kit.doc(database, jobs, "now")).catch(() => undefined)));
+      while (!(await kit.getDocFromCache(kit.doc(database, branch, "printJobs/now")).catch(() => undefined)));
       await watchKitchen()();
       known = [];
       for (const { key, newValue, storageArea } of late)
         dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea }));
     };
-  `);
+  `,
+  );
   await expect.poll(() => counter.filter((said) => said === "").length).toBeGreaterThan(1);
   (document.querySelector("iframe:last-of-type") as HTMLIFrameElement).contentWindow!.postMessage(
     "look",
