@@ -45,7 +45,7 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
     clearTimeout(timer);
     timer = setTimeout(save, SETTLED_AFTER);
   };
-  inOneWindow("firstMenu", () => {
+  const stop = inOneWindow("firstMenu", () => {
     const endings = [BRAIN_PREFIX, MENU_CACHE_PREFIX].map((prefix) =>
       onStoreChange(prefix, ({ key = "", value }) => value !== undefined && isWhole(key) && saveSoon()),
     );
@@ -55,4 +55,5 @@ export async function guardFirstMenu(isNew: boolean): Promise<void> {
       for (const end of endings) end();
     };
   });
+  setTimeout(stop, STORED_AFTER);
 }
