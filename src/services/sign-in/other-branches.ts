@@ -35,10 +35,9 @@ const LOOK_EVERY = 10 * SECOND;
 
 function branchesWithWork(): Set<string> {
   const here = findRestaurantContext()?.branch;
-  const tasks = isOnline() ? listEverywhere() : [];
-  return new Set(
-    tasks.filter(({ isRefused, branch }) => !isRefused && branch !== here).map(({ branch }) => branch),
-  );
+  if (!isOnline()) return new Set();
+  const tasks = listEverywhere(undefined, ({ isRefused, branch }) => !isRefused && branch !== here);
+  return new Set(tasks.map(({ branch }) => branch));
 }
 
 function openSender(branch: string): HTMLIFrameElement {

@@ -22,7 +22,7 @@ export function tellOfLateOrders(): void {
       unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isForLater) ||
       unrecordedPayments(
         // also for orders of other branches
-        listEverywhere(QUEUES.payments).filter(({ isRefused }) => !isRefused),
+        listEverywhere(QUEUES.payments, ({ isRefused }) => !isRefused),
         currentTime(),
       ),
   );
