@@ -59,6 +59,12 @@ export async function askBranchSettings(branch: string, limit = LIMIT): Promise<
   return (await awaitAnswer(readPastCopy(settingsOf(branch)), limit)).data() ?? {};
 }
 
+/** The same for who cannot wait for the live channel, which takes its time right after a start. */
+export async function askBranchSettingsSoon(branch: string): Promise<BranchSettings> {
+  const { readRecord } = await import("./records");
+  return (await readRecord(branchSettingsPath(branch))) ?? {};
+}
+
 /** The settings as the cloud has them, else as this device last saw them. Fails when it never has. */
 export function readBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
   return askBranchSettings(branch, limit).catch(async (error) => {

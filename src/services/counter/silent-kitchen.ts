@@ -1,6 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { DAY, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { readMatches, readNewest } from "../cloud/records";
 import { isSilentDevice } from "../devices/heartbeat";
 import { isDeviceActive } from "../devices/rules/device-types";
 import { findUnprinted } from "../kitchen-print/bindings";
@@ -130,14 +131,12 @@ async function findTrouble(
 }
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
-  const { readMatches } = await import("../cloud/records");
   const jobs = await awaitAnswer(readMatches(branchCollection("printJobs").path, { orderId }));
   return jobs.map(({ fields }) => fields as unknown as PrintJob);
 }
 
 /** When the kitchen was last heard of; 0 when it never was. */
 async function readLastSign(): Promise<number> {
-  const { readMatches, readNewest } = await import("../cloud/records");
   // without the receipts that counters have printed in the kitchen
   const tickets = { values: { printEngine: "kv2" }, most: 1 };
   const [job] = await awaitAnswer(readNewest(branchCollection("printJobs").path, "requestedAt", tickets));

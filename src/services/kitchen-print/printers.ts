@@ -2,8 +2,7 @@ import { serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
-import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
-import { branchSettingsPath } from "../cloud/rules/branch-settings";
+import { askBranchSettingsSoon, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
 import {
   type KitchenPrintV2Printer,
@@ -32,9 +31,10 @@ export function areKitchenPrintersKnown(): boolean {
 }
 
 export function followKitchenPrinters(branch: string): () => void {
-  // tickets may be waiting, and right after a start the live channel takes its time
-  const reading = import("../cloud/records").then(({ readRecord }) => readRecord(branchSettingsPath(branch)));
-  reading.then((settings) => isKnown || takeKitchenPrinters(settings ?? {}), console.warn);
+  // tickets may be waiting
+  if (!isKnown) {
+    askBranchSettingsSoon(branch).then((settings) => isKnown || takeKitchenPrinters(settings), console.warn);
+  }
   return followBranchSettings(branch, takeKitchenPrinters);
 }
 

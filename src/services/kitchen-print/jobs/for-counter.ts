@@ -4,6 +4,7 @@ import { createSignal } from "../../../base/signal";
 import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
+import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
 import { getBranchDevicesForPicker } from "../../devices/registry";
 import { getDisplayNumber } from "../../orders/rules/numbers";
@@ -187,7 +188,6 @@ function watchMissingTickets(
     }
   };
   const takeBack = async (jobId: string) => {
-    const { readRecord } = await import("../../cloud/records");
     const job = await readRecord(`${branchCollection("printJobs").path}/${jobId}`).catch(() => undefined);
     if (job?.status === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
   };
