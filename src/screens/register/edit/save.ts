@@ -158,7 +158,8 @@ export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
     // what is missing stands at the top of the page
     else if (!isWhole) return;
     else if (isLocked && due > 0) {
-      showRegisterNotice(`Additions saved. Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
+      const text = isInCloud ? "Additions saved." : "Saving changes…";
+      showRegisterNotice(`${text} Balance due: ${moneyText(due)}.`, { type: "warn", ttlMs: 4_200 });
     } else {
       // whether the order takes all of it, only the cloud knows, and it is said then
       const text = isLocked ? "Additions saved." : "Saved.";
