@@ -126,7 +126,11 @@ const READER_FIELDS = ["stripeReaderId", "stripeLocationId", "m2ReaderHint"] as 
 export type ReaderFields = Record<(typeof READER_FIELDS)[number], string>;
 
 export function readReaderFields(): ReaderFields {
-  return Object.fromEntries(READER_FIELDS.map((key) => [key, textOf(readText(key))])) as ReaderFields;
+  return {
+    stripeReaderId: textOf(readText("stripeReaderId")),
+    stripeLocationId: firstText(...LOCATIONS.map(readText)),
+    m2ReaderHint: firstText(...READER_HINTS.slice(1).map(readText)),
+  };
 }
 
 /** As somebody has set them: an empty one takes the binding away, also that of an older program. */
