@@ -8,6 +8,7 @@ import { getOrderRef } from "../../orders/edits/writer";
 import { moneyOf, overText } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import type { OrderRow } from "../../orders/rules/order-row";
+import { successorIdsOf } from "../../orders/rules/successors";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -72,6 +73,12 @@ async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
   // the live channel may take another minute to come back
   const found = await awaitAnswer(readPastCopy(getOrderRef(orderId))).catch(() => undefined);
   const order = { ...found?.data(), id: orderId } as OrderRow;
+  // then the money stands on what it was split or merged into
+  const successors = successorIdsOf(order).filter((id) => id !== orderId);
+  if (successors.length > 0) {
+    await Promise.all(successors.map(tellOfMoneyNotOwed));
+    return;
+  }
   const over = overText(moneyOf(order));
   if (over === "") return;
   const text = `Order #${getDisplayNumber(order)}: ${over}. Somebody else has taken money for it or changed it meanwhile.`;
