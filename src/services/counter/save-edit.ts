@@ -30,8 +30,10 @@ interface TakenEdit {
   sendToKitchen?: boolean;
 }
 
+type Change = Pick<TakenEdit, "startItems" | "items" | "details" | "isPaid" | "sendToKitchen">;
+
 /** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
-export function isUnchanged({ startItems, items, details, isPaid, sendToKitchen }: TakenEdit): boolean {
+export function isUnchanged({ startItems, items, details, isPaid, sendToKitchen }: Change): boolean {
   const { taxExempt, discountType, discountValue } = details;
   const terms = isPaid ? [] : [taxExempt, discountType, discountValue];
   const saysMore = isOfGuest(details) || terms.some((term) => term !== undefined);

@@ -1,8 +1,8 @@
 import { randomUuid } from "../../../base/ids";
-import { orderItemsOf } from "../../../services/cart/rules/lines";
+import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
+import { isUnchanged } from "../../../services/counter/save-edit";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
-import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { touchLine } from "../cart/edit";
 import { closeDish } from "../quick/levels";
@@ -54,11 +54,10 @@ function hasWork(): boolean {
   const { order, startItems = [], startDetails = {} } = session;
   if (session.mode === "new")
     return cart.lines.length > 0 || [guest.name, guest.phone, guest.deliveryAddress].some(Boolean);
-  const isChanged = !haveSameLines(startItems, orderItemsOf(cart.lines).items);
-  return order !== undefined && (isChanged || !isEmpty(changedDetails(startDetails, detailsNow())));
+  const { items } = orderItemsOf(cart.lines);
+  const details = changedDetails(startDetails, detailsNow());
+  return order !== undefined && !isUnchanged({ startItems, items, details, isPaid: isPaidOrder(cart.mode) });
 }
-
-const isEmpty = (fields: object) => Object.keys(fields).length === 0;
 
 function askToClear(): Promise<boolean> {
   return askConfirm({
