@@ -178,6 +178,7 @@ export async function openOutOfStock(): Promise<void> {
       const draft = draftOf(row);
       drafts.delete(nameOf(row));
       if (draft !== undefined) drafts.set(nameOf({ ...row, id: next }), draft);
+      places.set(nameOf({ ...row, id: next }), placeOf(row));
       await load();
       const news = [
         `Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`,
