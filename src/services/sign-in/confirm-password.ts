@@ -11,6 +11,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askSecret } from "../../ui/overlays/dialog";
 import { getCloud, NO_ANSWER } from "../cloud/client";
+import { localAddress } from "../cloud/local";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 
 /**
@@ -48,8 +49,7 @@ async function checkPassword(email: string, password: string): Promise<void> {
   try {
     const otherAuth = initializeAuth(other, { persistence: inMemoryPersistence });
     if (auth.emulatorConfig) {
-      const { protocol, host, port } = auth.emulatorConfig;
-      connectAuthEmulator(otherAuth, `${protocol}://${host}:${port ?? 80}`, { disableWarnings: true });
+      connectAuthEmulator(otherAuth, localAddress().origin, { disableWarnings: true });
     }
     await signInWithEmailAndPassword(otherAuth, email, password);
   } finally {

@@ -22,7 +22,7 @@ export function changeUnsentOrder(key: string, edit: EditWork): string[] | undef
   if (cartItems.length === 0) return undefined;
   const { discountType, discountValue, ...said } = detailsOf(edit);
   const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin, ...guest } = said;
-  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType, ...more } = guest;
+  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = guest;
   const orderDiscount =
     discountType === undefined
       ? payload.orderDiscount
@@ -31,8 +31,6 @@ export function changeUnsentOrder(key: string, edit: EditWork): string[] | undef
   const { subtotal, tax, total } = calculateCartTotalsFromCart(readLines(cartItems), terms);
   const before = payload.customerInfo;
   const stored = patchTask(QUEUES.checkout, key, {
-    // a new order has the rest under the same names
-    ...more,
     cartItems,
     localTotals: { subtotal, tax, total },
     taxExempt,
