@@ -42,10 +42,12 @@ test.each([
   ["extra  cheese $2", "A"],
   ["Hummus JD 3", "B"],
   ["hummus 2.5 usd", "B"],
+  ["Hummus (Extra)", "C"],
+  ["Hummus (Regular)", "B"],
   ["constructor", undefined],
 ])("%s is found by its name without prices", (label, group) => {
   const config = sanitizeKitchenOptionalSortConfig({
-    byName: { "Extra Cheese": { group: "A" }, Hummus: { group: "B" } },
+    byName: { "Extra Cheese": { group: "A" }, Hummus: { group: "B" }, "Hummus Extra": { group: "C" } },
   });
   expect(getKitchenOptionalSortPlacementForLine({ id: "toString", label }, config)?.group).toBe(group);
 });

@@ -84,9 +84,11 @@ export function getKitchenOptionalSortPlacementForLine(
   config: KitchenOptionalSortConfig,
 ): KitchenOptionalLinePlacement | undefined {
   const cardId = textOf(entry.id);
-  const names = [entry.printToKitchen, entry.label].map((name) =>
-    normalizeKitchenSortLookupName(withoutCount(textOf(name), entry.count ?? 1)),
-  );
+  const names = [entry.printToKitchen, entry.label].flatMap((name) => {
+    const said = normalizeKitchenSortLookupName(withoutCount(textOf(name), entry.count ?? 1));
+    // the order screen says "Syrup (Extra)" for what is placed as "Syrup Extra", and "Syrup (Regular)" for "Syrup"
+    return [said, said.replace(/ \((.+)\)$/, " $1"), said.replace(/ \(.+\)$/, "")];
+  });
   const found = own(config.byCardId, cardId) ?? names.map((name) => own(config.byName, name)).find(Boolean);
   return found && { cardId, group: found.group, rank: found.rank };
 }
