@@ -43,6 +43,11 @@ test.each<[what: string, order: object, tabs: string]>([
   ["whose guest only mentions it", { notes: "Not OrderOut!" }, "all unpay"],
   ["left unpaid at the kiosk", { source: "zel-kiosk", paymentType: "online" }, ""],
   ["from the kiosk, paid here", { source: "zel-kiosk", paymentType: "cash" }, "all unpay"],
+  [
+    "from the kiosk, in part paid here in both ways",
+    { source: "zel-kiosk", paymentType: "mixed", cashPaid: 5, cardPaid: 5 },
+    "all unpay",
+  ],
   ["due tomorrow", { scheduledFor: now + DAY }, "scheduled"],
   ["made yesterday, due today", { createdAt: now - DAY, scheduledFor: now - HOUR }, "all unpay scheduled"],
   ["due today, all of it taken off", { ...givenAway, scheduledFor: now + HOUR }, "all paid scheduled"],

@@ -45,11 +45,12 @@ function isHidden(order: OrderRow, tab: BoardTab): boolean {
   return order.hiddenInRegister === true && isReplaced(order) && tab !== "delivery";
 }
 
-/** Who left the kiosk before paying there comes to the counter only if that was said. */
+/** Who left the kiosk before paying there comes to the counter only if that was said. Whoever has paid a part is here. */
 function isAbandonedAtKiosk(order: OrderRow): boolean {
-  const isPaid = ["paid", "partially_paid"].includes(wordOf(order.paymentStatus));
   const paysHere = ["pending", "cash", "card", "pay_later", "in_store"];
-  return originOf(order) === "kiosk" && !isPaid && !paysHere.includes(wordOf(order.paymentType));
+  return (
+    originOf(order) === "kiosk" && !moneyOf(order).isLocked && !paysHere.includes(wordOf(order.paymentType))
+  );
 }
 
 /** Additions are paid apart. */
