@@ -8,6 +8,7 @@ import { type OrderRow, orderIdOf } from "./rules/order-row";
 import { movedPayments } from "./rules/today/moved-payments";
 import type { QueuedPayment } from "./rules/today/queued-work";
 import { joinOrders, namesOf, rowOf, type TodayOrder, type TodayOrderRow } from "./rules/today/today-order";
+import { getTaxRate } from "./tax-rate";
 import type { TodayRecords } from "./today-records";
 
 /** What a screen or a message knows of an order. The number counts only when it knows no id. */
@@ -29,7 +30,7 @@ export class TodayBook {
     const known = this.rows.get(order);
     if (known && haveSameContent(known.moved, moved)) return known.row;
     const payments = [...(order.payments ?? []), ...moved];
-    const row = rowOf(moved.length > 0 ? { ...order, payments } : order);
+    const row = rowOf(moved.length > 0 ? { ...order, payments } : order, getTaxRate());
     this.rows.set(order, { row, moved });
     return row;
   }

@@ -214,6 +214,11 @@ test.each<[string, Step[], string]>([
     [cloud(copy(1)), queueChange, (store) => store.takeBack("edit", { orderId: "K1" })],
     "K1 21.6 pending for Ann",
   ],
+  [
+    "an order that names no tax rate was changed where another one holds",
+    [() => localStorage.setItem("taxRatePercent:MAIN", "10"), cloud(copy(1)), queueChange],
+    "K1 22 pending for Ann",
+  ],
   ["more was ordered after it was paid", [take, pay, cloud(copy(1, paid)), edit(15)], "K1 15 pending, 5 due"],
   [
     "lines came without a total, then half was taken off",

@@ -134,7 +134,11 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
 }
 
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
-function editedLines(order: OrderRow, { patch, lineEdits = [] }: LocalChange): Partial<OrderRow> {
+function editedLines(
+  order: OrderRow,
+  { patch, lineEdits = [] }: LocalChange,
+  branchTaxRate?: number,
+): Partial<OrderRow> {
   let { items = [] } = order;
   for (const edit of lineEdits) {
     const known = new Set(items.map(idOfLine));
@@ -142,7 +146,7 @@ function editedLines(order: OrderRow, { patch, lineEdits = [] }: LocalChange): P
     const more = (edit.startItems ?? []).filter((line) => !known.has(idOfLine(line)) && !line.voided);
     items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
   }
-  return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(order.taxRate)) };
+  return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(branchTaxRate)) };
 }
 
 /** Also when the clock was set back since. */
@@ -261,13 +265,16 @@ export function joinOrders(kept: TodayOrder, other: TodayOrder): TodayOrder {
   };
 }
 
-/** The order as it is shown: with the device's own changes, as the cloud will have it. */
-export function rowOf(order: TodayOrder): TodayOrderRow {
+/**
+ * The order as it is shown: with the device's own changes, as the cloud will have it. The branch's tax rate is for orders
+ * without one.
+ */
+export function rowOf(order: TodayOrder, branchTaxRate?: number): TodayOrderRow {
   const { doc, cloudId, changes, payments = [] } = order;
   const { payment: told, ...others } = changes;
   const open = Object.values(others).sort((one, other) => one.at - other.at);
   let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
-  if (changes.edit?.lineEdits) row = { ...row, ...editedLines(doc, changes.edit) };
+  if (changes.edit?.lineEdits) row = { ...row, ...editedLines(doc, changes.edit, branchTaxRate) };
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
