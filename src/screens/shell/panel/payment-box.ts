@@ -10,6 +10,7 @@ import {
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { changeOf } from "./bill-changes";
+import { footerLocks } from "./footer/footer-state";
 import { removeDiscount } from "./hooks";
 
 /** Why nothing is due on it, in the words of its card. */
@@ -20,12 +21,12 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
   const money = shownMoney(order);
   const { subtotal, discount, tax, fees, total, cash, card, change, tips, due } = money;
   const billChange = changeOf(order);
-  const isOpen = !billChange && ["unpaid", "partly-paid", "free"].includes(money.state);
+  const isFixed = billChange !== undefined || footerLocks([order]).discount !== undefined;
   const closing = overText(money) || CLOSED[money.state];
   const isBoth = cash > 0 && card > 0;
   const costs = column([
     line("Subtotal:", subtotal),
-    discount > 0 && line("Discount:", -discount, "", isOpen ? discountButton(order) : nothing),
+    discount > 0 && line("Discount:", -discount, "", isFixed ? nothing : discountButton(order)),
     line("Tax:", tax),
     // without it the sum would not be the sum
     fees > 0 && line("Fees:", fees),

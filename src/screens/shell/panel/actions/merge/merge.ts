@@ -10,6 +10,7 @@ import { moneyOf } from "../../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../../services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../../../services/orders/rules/order-document";
 import { isListed } from "../../../../../services/orders/rules/order-list";
+import { isFromPlatform } from "../../../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../../../services/orders/today";
 import { button } from "../../../../../ui/controls/button";
 import { showToast } from "../../../../../ui/overlays/toast";
@@ -93,8 +94,8 @@ export function openMerge(): void {
   });
 }
 
-/** An open bill for which nobody has paid anything. */
+/** An open bill for which nobody has paid anything, and which is to be paid here. */
 function canBeMerged(order: TodayOrderRow): boolean {
   const { state, isLocked } = moneyOf(order);
-  return !isLocked && (state === "unpaid" || state === "free") && isListed(order);
+  return !isLocked && (state === "unpaid" || state === "free") && isListed(order) && !isFromPlatform(order);
 }
