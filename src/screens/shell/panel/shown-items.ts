@@ -4,9 +4,14 @@ import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 
-/** The lines of an order and of what was added to it, as the panel lists them, with the order's own notes as the last one. */
+/** The lines of an order and of what older orders keep as additions inside them. */
+export function allLinesOf(order: OrderRow): OrderLine[] {
+  return readLines([order, ...(order.addons ?? [])].flatMap(collectItemsFromTicket));
+}
+
+/** The same as the panel lists them, with the order's own notes as the last one. */
 export function shownLines(order: OrderRow & { note?: string }): OrderLine[] {
-  const lines = readLines([order, ...(order.addons ?? [])].flatMap(collectItemsFromTicket));
+  const lines = allLinesOf(order);
   const onLines = noteLines(...lines.map(({ note }) => note));
   // the first of equal texts counts, so what stands on a line already comes first and goes
   const own = noteLines(...onLines, order.notes, order.note).slice(onLines.length);
