@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { type Cents, moneyText, toCents } from "../../../../base/money";
 import { firstText, isRecord, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
-import { linesOf, type OrderLine } from "../../../../services/orders/rules/items/line";
+import type { OrderLine } from "../../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../../services/orders/rules/items/line-texts";
 import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
@@ -11,6 +11,7 @@ import type { TodayOrderRow } from "../../../../services/orders/today";
 import { type PaymentRow, paymentRowsOf } from "../../../../services/payments/rules/payment-list";
 import { openModal } from "../../../../ui/overlays/modal";
 import { sign } from "../../../../ui/signs";
+import { allLinesOf } from "../../panel/shown-items";
 import "./details.css";
 
 /** Everything that is known of an order, as it stands at this moment. */
@@ -28,7 +29,7 @@ export function openOrderDetails(order: TodayOrderRow): void {
 }
 
 function itemsBlock(order: OrderRow): TemplateResult {
-  const lines = linesOf(order);
+  const lines = allLinesOf(order);
   const number = getDisplayNumber(order);
   return html`<section class="details-items">
     <h3>Order Items (${lines.length})</h3>
