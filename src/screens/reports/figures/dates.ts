@@ -17,6 +17,9 @@ export interface ReportOrder extends OrderRow {
   sentToKitchenTime?: unknown;
   isPaidAddon?: boolean;
   paymentNote?: string;
+  paymentIntentId?: string;
+  stripePaymentIntentId?: string;
+  terminalRef?: string;
   noshowBy?: string;
   localTotal?: number;
 }

@@ -1,7 +1,7 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
-import { hasPaidStatus } from "../../../services/orders/rules/money/money";
-import { idsOf, paymentEntriesOf } from "../../../services/orders/rules/money/taken";
+import { hasPaidStatus, isEmptied, isGivenAway } from "../../../services/orders/rules/money/money";
+import { paymentEntriesOf } from "../../../services/orders/rules/money/taken";
 import type { PaymentEntry } from "../../../services/orders/rules/order-document";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { originOf } from "../../../services/orders/rules/origin";
@@ -24,7 +24,10 @@ export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
   }
   if (kind === "refund") return { label: wayText(sale, takings.cash, takings.card), look: "paid" };
   if (kind === "split" && hasPaidStatus(order)) return { label: "Paid", look: "paid" };
-  if (money.paid === 0) return { label: "Unpaid", look: "unpaid" };
+  if (money.paid === 0) {
+    const isFree = isGivenAway(money) || isEmptied(order);
+    return isFree ? { label: "Nothing due", look: "paid" } : { label: "Unpaid", look: "unpaid" };
+  }
   if (money.due > 1) {
     const hint = `Paid ${formatCurrency(money.paid)} • Due ${formatCurrency(money.due)}`;
     return { label: "Partial Paid", look: "partlyPaid", hint };
@@ -44,10 +47,12 @@ function isM2CardOrder(order: ReportOrder): boolean {
   const entries: (PaymentEntry & { source?: unknown })[] = paymentEntriesOf(order);
   const notes = [order.paymentNote, ...entries.map(({ note }) => note)];
   const atKiosk = /kiosk[_-]local/i.test(firstText(order.source, order.orderSource));
+  // a kiosk names its own reader's payment on the order; later ones stand in the lists
+  const ofKiosk = firstText(order.terminalRef, order.paymentIntentId, order.stripePaymentIntentId);
   return (
     notes.some((note) => wordOf(note).includes("stripe_m2")) ||
     entries.some(({ source }) => /kiosk[_-]local[_-]m2/i.test(textOf(source))) ||
-    (atKiosk && entries.some((entry) => idsOf(entry).length > 0))
+    (atKiosk && ofKiosk !== "")
   );
 }
 

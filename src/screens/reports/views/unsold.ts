@@ -17,7 +17,11 @@ import { orderLink } from "./orders";
 /** Orders that never became sales: nobody fetched them, or nobody sent them. */
 
 const DASH = "—";
-const rowsOf = (sales: readonly Sale[]) => ({ state: "loaded" as const, rows: sales });
+/** The newest first. */
+const rowsOf = (sales: readonly Sale[], timeOf: (sale: Sale) => number | undefined) => ({
+  state: "loaded" as const,
+  rows: sales.toSorted((one, other) => (timeOf(other) ?? 0) - (timeOf(one) ?? 0)),
+});
 const sumOf = (sales: readonly Sale[], worthOf: (sale: Sale) => Cents) =>
   sales.reduce((sum, sale) => sum + worthOf(sale), 0);
 const timeText = (time: number | undefined) => formatReportTimeOnly(time) || DASH;
@@ -49,7 +53,7 @@ export function noShows({ sales, employees }: Run): TemplateResult {
         <div id="noShowTable">
           ${table<Sale>({
             label: "No-Show Orders",
-            content: rowsOf(missed),
+            content: rowsOf(missed, dateOf),
             emptyText: "No No-Show orders found.",
             key: ({ order }) => order.id,
             columns: [
@@ -104,7 +108,7 @@ export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): T
         <div id="unsentTable">
           ${table<Sale>({
             label: "Unsent Orders",
-            content: rowsOf(unsent),
+            content: rowsOf(unsent, dateOf),
             emptyText: "No unsent orders found.",
             key: ({ order }) => order.id,
             columns: [
