@@ -27,7 +27,10 @@ export async function readBranchMenus(): Promise<BranchMenus> {
   const views = await readViews(branch);
   const read = await Promise.allSettled(views.map((view) => readMenu(branch, view)));
   const missing = views.filter((_, at) => read[at]!.status === "rejected").map(({ name }) => name);
-  const older = await readDocument(legacyMenuPathFor(branch)).catch(() => undefined);
+  const older = await readDocument(legacyMenuPathFor(branch)).catch(() => {
+    missing.push("the older menu");
+    return undefined;
+  });
   return {
     views: views.length,
     missing,
@@ -88,11 +91,19 @@ interface PrepRenaming {
   failed: string[];
 }
 
-/** Gives a preparation another name in all menus. One that the cloud does not take at once holds up no other. */
-export async function renamePrep(key: string, name: string): Promise<PrepRenaming> {
+/**
+ * Gives a preparation another name in all menus, unless one cannot be read. `begin` ends before the first gets it. One that the
+ * cloud does not take at once holds up no other.
+ */
+export async function renamePrep(
+  key: string,
+  name: string,
+  begin: () => Promise<unknown>,
+): Promise<PrepRenaming> {
   const { branch } = getRestaurantContext();
   const { documents, missing, names } = await readBranchMenus();
   if (missing.length > 0) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
+  await begin();
   const changed = documents
     .map((document) => ({ ...document, ...renamePrepIn(document.fields, key, name) }))
     .filter(({ count }) => count > 0);

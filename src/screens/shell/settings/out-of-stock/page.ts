@@ -171,9 +171,10 @@ export async function openOutOfStock(): Promise<void> {
     say(`Renaming "${row.label}" to "${next}"...`);
     try {
       const names = { kind: "prep", from: row.id, to: next } as const;
-      // first: a dish under the new name must not be on sale for a moment
-      await renameStockMark({ ...names, keepsOld: true });
-      const { values, documents: count, later, failed } = await renamePrep(keyOf("prep", row.id), next);
+      // a dish under the new name must not be on sale for a moment
+      const keepMark = () => renameStockMark({ ...names, keepsOld: true });
+      const renamed = await renamePrep(keyOf("prep", row.id), next, keepMark);
+      const { values, documents: count, later, failed } = renamed;
       if (later.length + failed.length === 0) await renameStockMark(names);
       const draft = draftOf(row);
       drafts.delete(nameOf(row));
