@@ -219,8 +219,12 @@ test("yesterday's orders are there, also what reached the cloud today and what a
   await changeInCloud(orderId, (transaction, path) =>
     transaction.update(path, { scheduledReadyAt: Timestamp.fromMillis(yesterday) }),
   );
+  const refund = await placeElsewhere("Cid", {}, { now: yesterday });
+  await changeInCloud(refund.orderId, (transaction, path) => transaction.update(path, { type: "refund" }));
   await chooseDay(till, "Yesterday");
   for (const name of ["Ann", "Ben"]) await order(till, name).waitFor();
+  // money given back is no order
+  expect(await order(till, "").count()).toBe(2);
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {

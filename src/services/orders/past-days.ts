@@ -17,6 +17,7 @@ import { branchCollection } from "../cloud/branch";
 import { keepOpen } from "../cloud/follow";
 import { getBoardDateMs, isMadeOrDueOn } from "./rules/order-list";
 import type { OrderRow } from "./rules/order-row";
+import { isRefundTicket } from "./rules/state";
 import { withSoundLists } from "./rules/today/sound-lists";
 import { rowOf, type TodayOrder, type TodayOrderRow, withCloudCopy } from "./rules/today/today-order";
 
@@ -67,7 +68,8 @@ export function followPastDays(
   const tell = () => {
     if (isOver) return;
     isTold = true;
-    const rows = Array.from(known.values(), ({ row }) => row);
+    // money given back is no order of its own, as on the board of today
+    const rows = Array.from(known.values(), ({ row }) => row).filter((row) => !isRefundTicket(row));
     rows.sort((one, other) => getBoardDateMs(other) - getBoardDateMs(one));
     take({ orders: rows.slice(0, MOST_PAST_ORDERS), isCut, fromCache: !isRead });
   };
