@@ -28,7 +28,7 @@ export function takenFor(order: OrderDoc): Taken {
     Math.max(0, centsOf(amount)),
   ) as [Cents, Cents, Cents];
   const stated = Math.max(amountPaid, cash + card, Math.round(readNumber(order.paidCents) ?? 0));
-  const all = stated || Math.max(0, sumOf(payments)) || centsOf(order.paidTotal);
+  const all = stated || Math.max(0, sumOf(payments)) || Math.max(0, centsOf(order.paidTotal));
   const known = { all, named, tipsApart };
   if (cash + card > 0) return { ...known, ways: { cash, card, other: 0 }, restBy: "other" };
   const by = (way: Way) => Math.max(0, sumOf(payments.filter((payment) => payment.way === way)));
