@@ -17,7 +17,7 @@ export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResul
   const line = (label: string, text: unknown) => html`<div><dt>${label}</dt><dd>${text}</dd></div>`;
   const number = `#${getDisplayNumber(order)}`;
   return html`<div class="info-box">
-    <h2 class="info-number ${number.length > 8 ? "info-code" : ""}" style="--letters: ${number.length}">${number}</h2>
+    <h2 class="info-number ${number.length > 7 ? "info-code" : ""}" style="--letters: ${number.length}">${number}</h2>
     <dl class="info-customer">
       ${name ? line("Customer:", html`<span title=${name}>${name}</span>`) : nothing}
       ${phone ? line("Phone:", phone) : nothing}
