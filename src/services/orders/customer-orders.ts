@@ -4,7 +4,7 @@ import { awaitAnswer, branchCollection } from "../cloud/branch";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
-import { stateOf } from "./rules/state";
+import { isReplaced, stateOf } from "./rules/state";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
@@ -43,7 +43,8 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
   const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");
   const documents = new Map(found.flat().map(({ id, fields }) => [id, fields as OrderDoc]));
-  const counted = [...documents.values()];
+  // the bills that it was split or merged into stand for it
+  const counted = [...documents.values()].filter((order) => !isReplaced(order));
   const ids = new Set([...documents.keys(), ...counted.map(({ clientOrderId }) => textOf(clientOrderId))]);
   return {
     total: counted.length,
