@@ -62,8 +62,10 @@ export function findOrder(reference: OrderReference): TodayOrderRow | undefined 
 
 export function showPastOrders(next: typeof past): void {
   past = next;
-  // a copy from the cloud may show what was changed here
-  const touched = next?.orders.filter(({ id = "" }) => store?.find({ orderId: id })) ?? [];
+  // a copy from the cloud may show what was changed here, or be that of an order whose answer was lost
+  const own = new Set(store?.listAll().flatMap(({ id, clientOrderId }) => [id, clientOrderId ?? id]));
+  const touched =
+    next?.orders.filter(({ id, clientOrderId }) => own.has(id) || own.has(clientOrderId ?? id)) ?? [];
   const { fromCache = false } = next ?? {};
   if (touched.length > 0) store?.upsertFromCloudList(touched.map(copyOf), { fromCache });
   tellOfChange();
