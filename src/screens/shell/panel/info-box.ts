@@ -5,6 +5,7 @@ import {
   customerOf,
 } from "../../../services/orders/customer-orders";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { sourcesOf } from "../../../services/orders/rules/successors";
 import { namesOf } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 
@@ -40,8 +41,8 @@ function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redra
   const { orders } = shown;
   if (orders === undefined) return "…";
   if (orders === "unknown") return "—";
-  // an order that was taken here may have reached the cloud after the count
-  const isCounted = namesOf(order).some((name) => orders.ids.has(name));
+  // an order that was taken here may have reached the cloud after the count, but not one that was split or merged since
+  const isCounted = [...namesOf(order), ...sourcesOf(order)].some((name) => orders.ids.has(name));
   const total = orders.total + (isCounted ? 0 : 1);
   const voided = html` <small class="info-voided">(Voided: ${orders.voided})</small>`;
   return html`${total}${orders.voided > 0 ? voided : nothing}`;
