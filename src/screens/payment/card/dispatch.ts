@@ -167,7 +167,8 @@ function describeCharge(
     displayNumber: getDisplayNumber(order),
     amountCents,
     payment,
-    isTest: isPaymentTestModeEnabled(),
+    // a terminal's own reader charges real cards all the same
+    isTest: road === "cloud" && isPaymentTestModeEnabled(),
     road,
   };
 }

@@ -9,13 +9,12 @@ import { isEditWaiting } from "../../orders/edits/waiting-edit";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
-import { readPay, readPayProblem } from "../rules/card/answers";
-import type { ChargeEvent } from "../rules/card/charge";
-import { askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
+import { readPay, readPayIntent, readPayProblem } from "../rules/card/answers";
+import { type Answer, askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
 
 /** On the terminal's own reader no card is taken before `pay`, and none after it has ended. */
 interface Paying {
-  answer?: ChargeEvent;
+  answer?: Answer;
   isTold?: boolean;
 }
 
@@ -54,11 +53,18 @@ export const androidReader: Reader = {
       paying.set(run.attempt.key, state);
       void askReader("pay", payment)
         .then(
-          (answer): [ChargeEvent, string] => [readPay(answer), readPayProblem(answer)],
-          (error): [ChargeEvent, string] => ["declined", messageOf(error)],
+          (answer): [Answer, string] => [
+            { event: readPay(answer), intentId: readPayIntent(answer) },
+            readPayProblem(answer),
+          ],
+          async (error): Promise<[Answer, string]> => {
+            // the reader may go on, and take a card that nobody asks for any more
+            if (!run.attempt.charge.ending) await cancelOnReader();
+            return [{ event: "declined" }, messageOf(error)];
+          },
         )
         .then(([answer, problem]) => {
-          if (answer === "declined") run.problem = problem;
+          if (answer.event === "declined") run.problem = problem;
           state.answer = answer;
           onNews();
         });
@@ -75,16 +81,13 @@ export const androidReader: Reader = {
     if (!state || state.isTold) return askForStatus(run);
     if (!state.answer) return { event: "waits" };
     state.isTold = true;
-    return { event: state.answer };
+    return state.answer;
   },
 
   async cancel(run) {
     const state = paying.get(run.attempt.key);
     if (state?.answer) return { event: "released" };
-    const isTaken = await withLimit(askReader("cancel", {}), 15 * SECOND).then(
-      () => true,
-      () => false,
-    );
+    const isTaken = await cancelOnReader();
     if (state) {
       for (let waited = 0; !state.answer && waited < 5; waited++) await delay(SECOND);
       return { event: state.answer ? "released" : "held" };
@@ -94,6 +97,14 @@ export const androidReader: Reader = {
     return { event: "released" };
   },
 };
+
+/** Answers whether the reader has taken it. */
+function cancelOnReader(): Promise<boolean> {
+  return withLimit(askReader("cancel", {}), 15 * SECOND).then(
+    () => true,
+    () => false,
+  );
+}
 
 async function waitForCloudId(run: Run): Promise<CloudOrderId> {
   for (let waited = 0; waited < 30; waited++) {

@@ -77,6 +77,12 @@ export function readPayProblem(answer: unknown): string {
   return firstText(error, message, "Card was not approved.");
 }
 
+/** The charge that was made, where the app names it. The card processor reports it by this id, too. */
+export function readPayIntent(answer: unknown): string {
+  const { paymentIntentId, payment_intent_id, paymentIntent, intentId } = recordOfPay(answer);
+  return firstText(paymentIntentId, payment_intent_id, paymentIntent, intentId);
+}
+
 /** What the reader of an Android terminal answers once a guest has paid, or has not. */
 export function readPay(answer: unknown): ChargeEvent {
   const reply = recordOfPay(answer);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readPay, readStart, readStatus, readTip } from "./answers";
+import { readPay, readPayIntent, readStart, readStatus, readTip } from "./answers";
 import cases from "./cases.json";
 import { afterEvent, type Charge, type ChargeEvent, foundCharge, newCharge, shownOf } from "./charge";
 import { checkTap, type OpenCharge, type Tap } from "./tap";
@@ -43,6 +43,14 @@ test("what the card processor and the reader say", () => {
     { tipCents: 0, amount: 2000, netCents: 2000 },
   ].map(readTip);
   expect(tips).toEqual([300, 300, 300, 0]);
+});
+
+test("a terminal's payment goes by the charge that its app has made", () => {
+  const asked = afterEvent(newCharge(), "started", "pi_1");
+  const [own, other] = ["{}", '{"payment_intent_id":"pi_2"}'].map((answer) =>
+    afterEvent(asked, "succeeded", readPayIntent(answer)),
+  );
+  expect([own?.intentId, other?.intentId]).toEqual(["pi_1", "pi_2"]);
 });
 
 /** A reader and a guest that do what they like, and a network that loses any answer. */

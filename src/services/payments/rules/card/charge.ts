@@ -51,7 +51,8 @@ export function foundCharge(intentId?: string): Charge {
 
 export function afterEvent(charge: Charge, event: ChargeEvent, intentId?: string): Charge {
   if (charge.end) return charge;
-  const after: Charge = { ...charge, ...(event === "started" && intentId && { intentId }) };
+  const isNamed = event === "started" || event === "succeeded";
+  const after: Charge = { ...charge, ...(isNamed && intentId && { intentId }) };
   const ending = endingOf(event);
   if (ending) after.ending ??= ending;
   if (event === "released" || event === "held") after.reader = event;
