@@ -1,6 +1,7 @@
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
+import { getRestaurantContext } from "../identity/context";
 import { resolveCloudOrderId } from "../orders/cloud-order-id";
 import { isEditWaiting } from "../orders/edits/waiting-edit";
 import { idsOf } from "../orders/rules/money/taken";
@@ -31,14 +32,16 @@ function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
  * ahead of it: an edit in between would take the mark for money, and the payment would then count twice.
  */
 async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
-  const { orderId: id, clientOrderId, branchCode, paymentStatus, paymentType, paymentDetails } = work;
+  const { orderId: id, clientOrderId, paymentStatus, paymentType, paymentDetails } = work;
+  // an account can have several, and not every order says its own
+  const { branch: branchCode } = getRestaurantContext();
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
   // once it is paid, an older edit would be refused
   if (isEditWaiting([orderId, id, clientOrderId])) {
     throw new NotYetError("A change of the order has to reach the cloud first.");
   }
-  const request = { orderId, paymentStatus, paymentType, paymentDetails, ...(branchCode && { branchCode }) };
+  const request = { orderId, branchCode, paymentStatus, paymentType, paymentDetails };
   return callCloud("updateOrderPayment", request);
 }
 

@@ -1,7 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { randomUuid } from "../../base/ids";
 import { type Cents, centsOf, fromCents, MOST_MONEY, moneyText, readCents } from "../../base/money";
-import { firstText, textOf } from "../../base/text";
+import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { readResolvedOrder } from "../orders/resolves";
 import { isLikelyLocalId } from "../orders/rules/ids";
@@ -83,14 +83,16 @@ export function bookCard(
   payment: PaymentWork,
   { intentId, amountCents, tipCents }: { intentId: string; amountCents: Cents; tipCents: Cents },
 ): void {
-  const tip = {
-    tipCents,
-    tipAmount: fromCents(tipCents),
+  const tip = { tipCents, tipAmount: fromCents(tipCents), tipSource: "stripe_terminal_reader" };
+  const details = {
+    ...payment.paymentDetails,
+    paymentId: intentId,
+    paymentIntentId: intentId,
+    terminalRef: intentId,
+    verifiedByStripe: true,
     chargedTotal: fromCents(amountCents + tipCents),
-    tipSource: "stripe_terminal_reader",
+    ...(tipCents > 0 && tip),
   };
-  const names = { paymentId: intentId, paymentIntentId: intentId, terminalRef: intentId };
-  const details = { ...payment.paymentDetails, ...names, verifiedByStripe: true, ...(tipCents > 0 && tip) };
   bookPayment({ ...payment, paymentDetails: details }, currentTime());
 }
 
@@ -123,12 +125,10 @@ export function describePayment(taken: Taken, now = currentTime()): PaymentWork 
     takenAt: now,
     note: reader ? `${READERS[reader]}_${way}` : payAddons ? `group_${tender}` : way,
   };
-  const branchCode = firstText(order.branch);
   return {
     ...(cloudId && { orderId: cloudId }),
     clientOrderId: textOf(order.clientOrderId) || id,
     orderNumber: getDisplayNumber(order),
-    ...(branchCode && { branchCode }),
     paymentStatus: isPart ? "pending" : "paid",
     paymentType: tender,
     paymentDetails: details,

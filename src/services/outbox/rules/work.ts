@@ -103,7 +103,7 @@ export interface EditWork
   watchedUntil?: number;
 }
 
-export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId"> {}
+export interface PaymentWork extends WorkOnOrder, Omit<UpdatePaymentRequest, "orderId" | "branchCode"> {}
 
 /** What an order cost here. Its number is for people: without an id, nothing of the order waits for this. */
 export interface TotalsWork extends Work {
