@@ -1,3 +1,4 @@
+import { centsOf } from "../../base/money";
 import { firstText, recordOf, textOf } from "../../base/text";
 import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
@@ -46,11 +47,22 @@ async function placeTaken(work: CheckoutWork): Promise<PlaceOrderResponse | Orde
       clientOrderId: key,
     });
     writeResolvedOrder(key, created);
-    return created;
+    return comparePrices(created, work.localTotals?.total ?? created.total);
   } catch (error) {
     if (!isTaken(error)) throw error;
     return addToPlaced(work, key);
   }
+}
+
+/**
+ * The guest pays the total that the device has told. Not every cloud says by itself that the menu makes another one of the
+ * lines.
+ */
+function comparePrices(created: PlaceOrderResponse, total: number): PlaceOrderResponse {
+  const cloudTotal = created.cloudTotal ?? created.total;
+  // a cent is rounding
+  const priceMismatch = Math.abs(centsOf(total) - centsOf(cloudTotal)) > 1;
+  return { ...created, total, cloudTotal, priceMismatch };
 }
 
 /**

@@ -432,7 +432,7 @@ export interface PlaceOrderResponse extends OrderTotals {
   /** What the cloud itself makes of the lines, whichever totals are stored. */
   cloudSubtotal: number;
   cloudTax: number;
-  cloudTotal: number;
+  cloudTotal?: number;
   priceMismatch?: boolean;
 }
 
