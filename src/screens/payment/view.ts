@@ -4,6 +4,7 @@ import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
 import { findVisitedBranch } from "../../services/identity/context";
+import { readCustomerInfo } from "../../services/orders/rules/customer-info";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
@@ -63,7 +64,7 @@ function waiting(payment: Payment | undefined): TemplateResult {
 
 function head(payment: Payment | undefined, order: TodayOrderRow | undefined): TemplateResult {
   const number = (order && getDisplayNumber(order)) || "—";
-  const names = [order?.customerName, findVisitedBranch()].filter(Boolean);
+  const names = [readCustomerInfo(order).name, findVisitedBranch()].filter(Boolean);
   const parts = payment?.tender.parts;
   const mode = `${payment?.method?.toUpperCase() ?? "READY"}${parts ? ` • SPLIT ${parts}` : ""}`;
   return html`<header class="pay-head">
