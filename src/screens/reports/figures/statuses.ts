@@ -24,15 +24,18 @@ export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
   }
   if (kind === "refund") return { label: wayText(sale, takings.cash, takings.card), look: "paid" };
   if (kind === "split" && hasPaidStatus(order)) return { label: "Paid", look: "paid" };
-  if (money.paid === 0) {
-    const isFree = isGivenAway(money) || isEmptied(order);
-    return isFree ? { label: "Nothing due", look: "paid" } : { label: "Unpaid", look: "unpaid" };
-  }
+  if (isFree(sale)) return { label: "Nothing due", look: "paid" };
+  if (money.paid === 0) return { label: "Unpaid", look: "unpaid" };
   if (money.due > 1) {
     const hint = `Paid ${formatCurrency(money.paid)} • Due ${formatCurrency(money.due)}`;
     return { label: "Partial Paid", look: "partlyPaid", hint };
   }
   return { label: wayText(sale, money.cash, money.card), look: "paid" };
+}
+
+/** All of it was given away or cancelled. */
+export function isFree({ order, money }: Sale): boolean {
+  return money.paid === 0 && (isGivenAway(money) || isEmptied(order));
 }
 
 function wayText({ order }: Sale, cash: number, card: number): string {

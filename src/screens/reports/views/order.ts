@@ -24,7 +24,14 @@ import {
   type ReportOrder,
   type Sale,
 } from "../figures/dates";
-import { editedAtOf, getOrderSentModeLabel, isLate, paidAtOf, shownNumber } from "../figures/statuses";
+import {
+  editedAtOf,
+  getOrderSentModeLabel,
+  isFree,
+  isLate,
+  paidAtOf,
+  shownNumber,
+} from "../figures/statuses";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 interface OrderOptions {
@@ -132,9 +139,11 @@ async function deleteOrderFromReports(order: {
   return isGone === true;
 }
 
-function facts({ order, money, kind }: Sale, branch: string): TemplateResult {
+function facts(sale: Sale, branch: string): TemplateResult {
+  const { order, money, kind } = sale;
   const isPaid = kind === "refund" || (money.due <= 1 && (money.paid > 0 || hasPaidStatus(order)));
-  const [payment, stored] = [isPaid ? "PAID" : "UNPAID", textOf(order.paymentStatus).toUpperCase() || "—"];
+  const payment = isPaid ? "PAID" : isFree(sale) ? "NOTHING DUE" : "UNPAID";
+  const stored = textOf(order.paymentStatus).toUpperCase() || "—";
   const created = getOrderCreatedAtForDisplay(order);
   const sent = getOrderSentAtForDisplay(order);
   const mode = getOrderSentModeLabel(order);
