@@ -71,13 +71,23 @@ function timeOf(shell: Page, tap: Tap): Promise<number> {
       if (!element?.closest(front)) return false;
       return (!shows || find(shows) !== null) && (!changes || find(changes)?.textContent !== before);
     };
+    // what stands when a frame has been laid out is in it, and the task after a frame begins when that frame is drawn
+    const isInNextFrame = () =>
+      new Promise<boolean>((drawn) => {
+        requestAnimationFrame(() => {
+          const layout = new ResizeObserver(() => {
+            layout.disconnect();
+            const isThere = stands();
+            setTimeout(() => drawn(isThere));
+          });
+          layout.observe(document.body);
+        });
+      });
     const begin = performance.now();
     tapped.click();
-    // the task after a frame begins when that frame is drawn
-    do {
+    while (!(await isInNextFrame())) {
       if (performance.now() - begin > 10_000) throw new Error(`${name}: it did not come.`);
-      await new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
-    } while (!stands());
+    }
     return performance.now() - begin;
   }, tap);
 }

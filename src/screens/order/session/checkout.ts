@@ -16,7 +16,7 @@ import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
 import { missingOf, openDish } from "../quick/required";
-import { cart, getState } from "../state";
+import { cart, getState, rest, wake } from "../state";
 import { findMissingGuestInfo } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
@@ -106,8 +106,10 @@ async function takeOrder(way: Way): Promise<void> {
     say("Cart is empty", "warning", 3200);
     return;
   }
+  // what comes next does not wait for a drawing of what goes
+  rest();
   // before the cart is read: a tap may come in between
-  const claimed = await claimDisplayNumber();
+  const claimed = await claimDisplayNumber().finally(wake);
   const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
   const { key = newOrderKey() } = session;
   const kitchenLeadTimeMin = getKitchenLeadTime();
@@ -119,9 +121,10 @@ async function takeOrder(way: Way): Promise<void> {
   getOrdersStore()?.upsertLocalOrder(order);
   sendMessage(shellWindow(), "zuriz-ivere-v2:local-order-created", { order: { ...order } });
   postDone({ mode: "new", action: way, localOnly: true, orderId: orderIdOf(order), orderNumber }, session);
-  if (!shellWindow()) followSentOrder(key, way);
-  if (way === "kitchen" && !shellWindow()) say("Order queued (syncing in background)...", "info", 5000);
-  else if (way === "kitchen") say(`✅ Kitchen #${orderNumber} (local + cloud sync)`, "success", 2600);
+  // the shell has covered this screen by now, and nobody reads here how it goes on
+  if (shellWindow()) return;
+  followSentOrder(key, way);
+  if (way === "kitchen") say("Order queued (syncing in background)...", "info", 5000);
   else if (isLocalOnly()) say(`✅ Saved #${orderNumber} (local + cloud sync)`, "success", 2400);
   else say("Checkout opened (syncing order in background)…", "info", 4500);
   if (way === "checkout") payNext(order);
