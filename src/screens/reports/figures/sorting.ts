@@ -162,9 +162,9 @@ function sortBy(sales: readonly Sale[], worthOf: (sale: Sale) => string | number
 
 /** As a text that sorts as people expect: 9 before 10, and no matter of capitals or accents. */
 function comparable(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
+  // most texts of a month are plain, and looking for accents takes longest
+  const plain = /[^ -~]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "") : text;
+  return plain
     .toLowerCase()
     .replace(/\d+/g, (digits) => digits.padStart(14, "0"));
 }
