@@ -1,5 +1,5 @@
 import { openDemoTill } from "./page";
-import { findStandstills } from "./standstills";
+import { tellStandstills } from "./standstills";
 
 /**
  * A long evening without the Internet, with 300 paid orders waiting: on a till that is four times slower a tap never waits
@@ -7,7 +7,6 @@ import { findStandstills } from "./standstills";
  */
 
 const ORDERS = 300;
-const SLOWER = 4;
 const QUEUES = "zel:outbox:";
 const { page, local, close } = await openDemoTill({ isReadable: true });
 const [order, payment] = ["#m2Frame", "#paymentFrame"].map((frame) => page.frameLocator(frame));
@@ -46,19 +45,10 @@ await page.reload();
 // by then the shell has loaded all that it loads ahead
 await page.waitForTimeout(15_000);
 
-async function tell(when: string, during: () => Promise<unknown>): Promise<void> {
-  // what the start has left behind is no part of the evening
-  await page.requestGC();
-  console.log(`${when}, at worst:`);
-  for (const { ms, where } of await findStandstills(page, during)) {
-    console.log(`${(ms * SLOWER).toFixed(0).padStart(6)} ms  ${where}`);
-  }
-}
-
-await tell("a tap waits while cut off", () => page.waitForTimeout(20_000));
+await tellStandstills(page, "a tap waits while cut off", () => page.waitForTimeout(20_000));
 let begin = 0;
 const hasWork = (prefix: string) => Object.keys(localStorage).some((key) => key.startsWith(prefix));
-await tell("once the cloud is back", async () => {
+await tellStandstills(page, "once the cloud is back", async () => {
   begin = Date.now();
   local.switches.set({});
   while (await page.evaluate(hasWork, QUEUES)) await page.waitForTimeout(1_000);

@@ -38,11 +38,28 @@ const CATEGORIES = ["toplevel", "disabled-by-default-v8.cpu_profiler"];
 /** The page stands still while the browser begins to record it. */
 const BEGINNING = 3_000;
 
+/** Than a developer's processor, a counter's. */
+const SLOWER = 4;
+
+/** Prints them as they are on a counter. */
+export async function tellStandstills(
+  page: Page,
+  when: string,
+  during: () => Promise<unknown>,
+): Promise<void> {
+  // what was before is no part of it
+  await page.requestGC();
+  console.log(`${when}, at worst:`);
+  for (const { ms, where } of await findStandstills(page, during)) {
+    console.log(`${(ms * SLOWER).toFixed(0).padStart(6)} ms  ${where}`);
+  }
+}
+
 /**
  * For how long the page could take no tap meanwhile, the worst first. What a task took of the processor says it also on
  * a busy machine, where clocks and a slowed browser do not.
  */
-export async function findStandstills(page: Page, during: () => Promise<unknown>): Promise<Standstill[]> {
+async function findStandstills(page: Page, during: () => Promise<unknown>): Promise<Standstill[]> {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const events: TraceEvent[] = [];
   session.on("Tracing.dataCollected", ({ value }) => {
