@@ -20,8 +20,10 @@ function copy(index: number): OrderRow {
   const at = first + (index / ORDERS) * 31 * DAY;
   const total = 10 + (index % 90);
   const way = index % 3 ? { cardPaid: total, paymentType: "card" } : { cashPaid: total, paymentType: "cash" };
+  // the cloud's ids differ from their first letter on
+  const random = ((index * 2_654_435_761) % 2 ** 32).toString(36);
   return {
-    id: `q7ZtM2xVbK4pLr9w${index}`,
+    id: `${random}q7ZtM2xVbK4pL`,
     orderNumber: `20260301-${index}`,
     displayNumber: String(index % 300),
     subtotal: total,

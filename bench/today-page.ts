@@ -54,7 +54,7 @@ export async function measure(): Promise<Figures> {
   const morning = await median((run) => take(2 * ORDERS_A_DAY + run));
   const figures: Figures = {
     "taking an order, in the morning": morning,
-    "200 orders of 1,000 come in, as many as are taken between two drawings": await median(
+    [`${SLICE} orders of 1,000 come in, as many as are taken between two drawings`]: await median(
       (run) => store.upsertFromCloudList(day.slice(run * SLICE, (run + 1) * SLICE)),
       ORDERS_A_DAY / SLICE,
     ),

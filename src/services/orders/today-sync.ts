@@ -53,7 +53,7 @@ const WIDE_READ_EVERY = 30 * MINUTE;
 const MAY_READ_WIDELY = ["manual", "focus", "online", "start", "auth_bootstrap", "empty_orders_guard"];
 const MAX_REOPEN_DELAY = 60 * SECOND;
 /** So many orders are taken in between two drawings. */
-export const SLICE = 200;
+export const SLICE = 100;
 
 /** So many old ones are read at a time. */
 const PIECE = 40;

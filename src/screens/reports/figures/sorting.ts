@@ -164,7 +164,5 @@ function sortBy(sales: readonly Sale[], worthOf: (sale: Sale) => string | number
 function comparable(text: string): string {
   // most texts of a month are plain, and looking for accents takes longest
   const plain = /[^ -~]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "") : text;
-  return plain
-    .toLowerCase()
-    .replace(/\d+/g, (digits) => digits.padStart(14, "0"));
+  return plain.toLowerCase().replace(/\d+/g, (digits) => digits.padStart(14, "0"));
 }
