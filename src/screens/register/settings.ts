@@ -8,6 +8,8 @@ import { createTaxRateForm } from "../../services/orders/views/tax-rate";
 import { getDisplayMode, setDisplayMode } from "../../services/platform/device-mode";
 import { onPrinterSettings } from "../../services/printing/settings-store";
 import { createReceiptPrinter } from "../../services/printing/views/receipt-printer";
+import { createRestaurantInfo } from "../../services/printing/views/restaurant";
+import { createStatus } from "../../services/printing/views/status";
 import { becomeScreen } from "../../services/sign-in/become-screen";
 import { button } from "../../ui/controls/button";
 import { selectField } from "../../ui/controls/field";
@@ -22,6 +24,8 @@ export function openRegisterSettingsModal(): void {
   const redraw = () => modal.redraw();
   let isDevice = false;
   const printer = createReceiptPrinter({ redraw, isPrintedInKitchen: shouldPanelPrintViaKitchen });
+  const status = createStatus(redraw);
+  const restaurant = createRestaurantInfo(status);
   const endNews = onPrinterSettings(() => {
     printer.refresh();
     redraw();
@@ -59,6 +63,7 @@ export function openRegisterSettingsModal(): void {
       <section id="printerConfigGroup">
         ${isDevice ? printer.view() : html`<p role="status">This computer is being registered, so that it can have a printer…</p>`}
       </section>
+      <section>${restaurant()} ${status.view()}</section>
       <section><h2>Tax</h2>${tax.view()}</section>
     </div>`,
   });

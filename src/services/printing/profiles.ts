@@ -19,7 +19,7 @@ const SINGLE = "zel:printer:config:v1";
 const PROFILES = "zel:printer:profiles:v1";
 const RESTAURANT = "zel:printer:restaurantInfo:v1";
 
-/** The single printer of older devices. It still serves where no profile does, and the register edits it. */
+/** The single printer of older devices. It still serves where no profile does. */
 export function loadPrinterConfig(): PrinterConfig {
   const stored = asRecord(loadSetting(SINGLE));
   return { ...DEFAULT_PRINTER_CONFIG, ...stored, ...restaurantInfo() };

@@ -79,6 +79,6 @@ function afterKitchen(ticket: TodayOrderRow): TemplateResult {
       <b>Ticket ${textOf(ticket.subId)}</b><b class="ui-number">${formatCurrency(moneyOf(ticket).total)}</b>
     </p>
     <p>Item: ${line?.texts[0]?.text ?? "Item"} (qty ${line?.quantity ?? 1})</p>
-    <p>Reason: ${reason}</p>
+    <p>Reason: ${reason.replaceAll("_", " ")}</p>
     <p>By: ${cancelledBy} • ${cancelledAt ? formatDateTime(cancelledAt) : ""}</p>`;
 }

@@ -69,6 +69,7 @@ export async function createCancelAfterKitchenTicket(
       orderNumber: found.orderNumber ?? "",
       displayNumber,
       orderDisplayNumber: displayNumber,
+      ...(found.orderType && { orderType: found.orderType }),
       items: [cancelled],
       subtotal: cancelled.lineTotal,
       tax: 0,

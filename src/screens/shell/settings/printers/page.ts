@@ -12,6 +12,7 @@ import {
 import { takeBranchPrinters } from "../../../../services/printing/branch-settings";
 import { onPrinterSettings } from "../../../../services/printing/settings-store";
 import { createReceiptPrinter } from "../../../../services/printing/views/receipt-printer";
+import { createRestaurantInfo } from "../../../../services/printing/views/restaurant";
 import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { switchBox } from "../../../../ui/controls/choices";
@@ -21,7 +22,6 @@ import type { OpenSettingsPage } from "../page";
 import { createDevicePrinters } from "./devices";
 import { createGroupCheck } from "./group-check";
 import { createPreview } from "./preview";
-import { createRestaurantInfo } from "./restaurant";
 import { createRoutes } from "./routes";
 import "./page.css";
 

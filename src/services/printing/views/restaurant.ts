@@ -1,13 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
-import { printerOf } from "../../../../services/printing/print";
-import {
-  loadRestaurantInfo,
-  type RestaurantInfo,
-  saveRestaurantInfo,
-} from "../../../../services/printing/profiles";
-import { getRoute } from "../../../../services/printing/routes";
-import type { Status } from "../../../../services/printing/views/status";
-import { textArea, textField } from "../../../../ui/controls/field";
+import { textArea, textField } from "../../../ui/controls/field";
+import { printerOf } from "../print";
+import { loadRestaurantInfo, type RestaurantInfo, saveRestaurantInfo } from "../profiles";
+import { getRoute } from "../routes";
+import type { Status } from "./status";
 
 /** What stands at the top of everything that this device prints. Each letter is saved. */
 export function createRestaurantInfo({ say }: Status): () => TemplateResult {
