@@ -62,9 +62,7 @@ export const reconcileStripeOrder: CallableFunction<"reconcileStripeOrder"> = as
   for (const charge of charges) await bookCharge(context, charge);
   const isPaid = moneyOf(findOrder(context.database, branch, id).order).due === 0;
   if (isPaid) return { reconciled: true, paymentStatus: "paid" };
-  return {
-    reconciled: false,
-    paymentStatus: "pending",
-    ...(charges.length === 0 && { reason: "no_stripe_reference" }),
-  };
+  const isPart = charges.some(({ status }) => status === "succeeded");
+  const reason = charges.length === 0 ? "no_stripe_reference" : isPart ? "partly_paid" : "card_not_charged";
+  return { reconciled: false, paymentStatus: "pending", reason };
 };
