@@ -70,21 +70,18 @@ async function setUp(branch: string): Promise<boolean> {
   applyBranchSettingsFromCloud(await askBranchSettings(branch, CLOUD_LIMIT));
   if (loadProfiles().some(({ enabled }) => enabled)) return true;
 
-  const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);
-  const printerName = installed.ok ? chooseReceiptPrinter(installed.printers) : undefined;
-  if (!printerName) return false;
+  const driven = await findInstalledPrinter();
+  if (!driven) return false;
 
   const isAndroid = isInAndroidApp();
   const panel = isAndroid ? "panelapk" : "panel";
-  const printer = { enabled: true, template: "receipt", proxyUrl: PRINT_SERVICE_ADDRESS } as const;
-  const driven = { ...printer, connectionType: "usb", outputMode: "gdi", printerName } as const;
   const profiles: Partial<PrinterProfile>[] = [
     { ...driven, id: "customer", name: "Customer Receipt" },
     { ...driven, id: "panel", name: "Panel Receipt" },
   ];
   if (isAndroid) {
     const name = "Panel APK (Direct TCP)";
-    profiles.push({ ...printer, id: "panelapk", name, connectionType: "networkandroid", outputMode: "raw" });
+    profiles.push({ ...PRINTER, id: "panelapk", name, connectionType: "networkandroid", outputMode: "raw" });
   }
   saveAddress("printerProxyUrl", PRINT_SERVICE_ADDRESS);
   if (!profiles.map(upsertProfile).every(Boolean)) return false;
@@ -94,6 +91,17 @@ async function setUp(branch: string): Promise<boolean> {
   }
   if (!isAndroid && storeOwnPrinter(getProfile("panel")!)) void saveCounterPrinter(branch);
   return true;
+}
+
+const PRINTER = { enabled: true, template: "receipt", proxyUrl: PRINT_SERVICE_ADDRESS } as const;
+
+/** The receipt printer that is installed on this computer, as its driver prints. */
+export async function findInstalledPrinter() {
+  const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);
+  const printerName = installed.ok ? chooseReceiptPrinter(installed.printers) : undefined;
+  return printerName
+    ? ({ ...PRINTER, connectionType: "usb", outputMode: "gdi", printerName } as const)
+    : undefined;
 }
 
 /** The one that sounds like a receipt printer, else the first. None of those that only make files. */

@@ -155,8 +155,8 @@ function watchMissingTickets(
   const sentenceOf = (job: Job, canPrint: boolean) => {
     if (job.status === "error") {
       const help = textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
-      // the button is elsewhere
-      return canPrint
+      // the button is elsewhere; for a receipt it is the board's own
+      return canPrint || isPanelRoutedJob(job)
         ? help
         : help.replace(
             /(try again|print it again)(?=[^.]*\.$)/,

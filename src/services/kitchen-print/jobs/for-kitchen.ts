@@ -1,7 +1,11 @@
 import { textOf } from "../../../base/text";
-import { printByContext } from "../../printing/print";
+import { findInstalledPrinter } from "../../printing/first-printer";
+import { printByContext, printReceipt } from "../../printing/print";
+import type { PrintedOrder } from "../../printing/rules/order";
+import { completeConfig } from "../../printing/rules/printer-config";
+import { type PrintResult, printFailure } from "../../printing/rules/result";
 import { isPanelRoutedJob, normalizeRouteId } from "../rules/job";
-import { consumeJobs, type JobPolicy } from "./consumer";
+import { consumeJobs, type Job, type JobPolicy } from "./consumer";
 
 /** A kitchen device prints the receipts of counters that have no printer. */
 export function startKitchenPanelPrintJobs(
@@ -12,8 +16,25 @@ export function startKitchenPanelPrintJobs(
     ...news,
     deviceId,
     takes: (job) => isPanelRoutedJob(job) && textOf(job.targetDeviceId) === deviceId,
-    print: (order, { profileId }) =>
-      printByContext(normalizeRouteId(profileId), order, { skipDeviceOverride: true }),
+    print: printInKitchen,
   });
   return consumer.end;
+}
+
+/** On the printer that the branch shares for receipts. Where it has none, or that of a counter, on the one that stands here. */
+async function printInKitchen(order: PrintedOrder, { profileId }: Job): Promise<PrintResult> {
+  const shared = await printByContext(normalizeRouteId(profileId), order, { skipDeviceOverride: true });
+  if (shared.success) return shared;
+  // also read at the counter, which may have a receipt printer in its own settings
+  const name = "The kitchen's printer";
+  if (/printer disabled|no printer named/i.test(shared.error)) {
+    const installed = await findInstalledPrinter();
+    if (installed) return printReceipt(order, completeConfig({ ...installed, name }));
+    return {
+      ...shared,
+      help: "The kitchen's computer has no receipt printer. Install one there, and start Zel Printer Service.",
+    };
+  }
+  const { help } = printFailure(shared.error, { name });
+  return { ...shared, help: help.replace("the counter's computer", "the kitchen's computer") };
 }

@@ -2,6 +2,7 @@ import { getDocs } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { startKitchenPanelPrintJobs } from "./for-kitchen";
 import { printCounterReceipt, setPanelPrintViaKitchenSettings } from "./via-kitchen";
 
 let own: SignedInForTest;
@@ -44,3 +45,24 @@ test.each([
   },
   60_000,
 );
+
+test("the kitchen prints it on the printer that stands there, and says so where none does", async () => {
+  const { fetch } = window;
+  const [installed, heard]: string[][] = [[], []];
+  vi.stubGlobal("fetch", async (address: string, options?: RequestInit) => {
+    if (!String(address).includes(":17810/")) return fetch(address, options);
+    if (options?.method === "POST") heard!.push(JSON.parse(String(options.body)).printerName);
+    return Response.json({ success: true, printers: installed });
+  });
+  setPanelPrintViaKitchenSettings({ deviceId: "kitchen" });
+  const end = startKitchenPanelPrintJobs("kitchen", { failed: (_, help = "") => heard!.push(help) });
+  await printCounterReceipt("customer", { id: "early", items: [] });
+  await expect
+    .poll(() => heard, { timeout: 20_000 })
+    .toEqual([expect.stringContaining("has no receipt printer")]);
+  installed!.push("Receipt");
+  await printCounterReceipt("customer", { id: "late", items: [] });
+  await expect.poll(() => heard!.slice(1), { timeout: 20_000 }).toEqual(["Receipt"]);
+  end();
+  vi.unstubAllGlobals();
+}, 60_000);

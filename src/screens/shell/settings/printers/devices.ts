@@ -251,7 +251,7 @@ function viaKitchenView(devices: readonly DeviceRecord[], redraw: () => void): T
     ${switchBox({
       label: "Print this counter's receipts in the kitchen",
       checked: enabled,
-      hint: "For a counter without a printer of its own",
+      hint: "For a counter without a printer, where the kitchen's computer has one",
       onChange: (checked) => change({ enabled: checked, deviceId: deviceId || textOf(kitchens[0]?.id) }),
     })}
     ${
