@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
@@ -37,6 +38,8 @@ const TYPES: Record<FeeType, { label: string; read: (typed: string) => number | 
 };
 const TYPE_OPTIONS = Object.entries(TYPES).map(([value, { label }]) => ({ value, label }));
 
+const LATE = "The cloud does not answer. The fees can be changed once the connection is back.";
+
 /** One change of a fee, from its entry until the branch has it. */
 interface Edit {
   slot: number;
@@ -50,12 +53,14 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
   const { branch } = getRestaurantContext();
   let edits: Edit[] = [];
   const typed = new Map<string, string>();
-  /** What is changed before that would be changed from a guess. */
-  let isKnown = false;
-  const stopFollowing = followServiceFees(branch, () => {
-    isKnown = true;
+  /** Why there are none yet: what is changed before they are known would be changed from a guess. */
+  let waiting = "Loading…";
+  const say = (text: string) => {
+    waiting = text;
     redraw();
-  });
+  };
+  const stopFollowing = followServiceFees(branch, () => say(""));
+  const late = setTimeout(() => waiting && say(LATE), 10 * SECOND);
 
   const commit = async (slot: number, change: Partial<ServiceFee>) => {
     const edit: Edit = { slot, change, isOnItsWay: false };
@@ -149,10 +154,16 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
       const fees = getServiceFees();
       return html`<section id="settingsServiceFeeRow" class="settings-card">
         <h2>Fees</h2>
-        <div class="fees ${isKnown ? "" : "unknown"}">${fees.map(feeBlock)}</div>
-        <p id="settingsServiceFeeHint" class="fees-summary" role="status">${isKnown ? feesText(fees) : "Loading…"}</p>
+        <div class="fees ${waiting ? "unknown" : ""}">
+          ${fees.map(feeBlock)}
+          <p role="status">${waiting}</p>
+        </div>
+        <p id="settingsServiceFeeHint" class="fees-summary" role="status">${waiting ? "" : feesText(fees)}</p>
       </section>`;
     },
-    end: stopFollowing,
+    end() {
+      clearTimeout(late);
+      stopFollowing();
+    },
   };
 };
