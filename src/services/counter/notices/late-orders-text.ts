@@ -19,8 +19,8 @@ const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
   now - (readTime(createdAt) ?? now) > limit;
 
 /**
- * The kitchen knows of an order what the cloud has of it. This names those of which something has waited here for long:
- * the order itself, a change, or that it was voided. Nobody brings it the receipt of one that is cooked another time.
+ * The kitchen knows of an order what the cloud has of it. This names those that have waited here for long, or whose change
+ * has, and apart from them those that it makes in vain. Nobody brings it the receipt of one that is cooked another time.
  */
 export function unknownToKitchen(
   tasks: readonly TaskOf[],
@@ -28,17 +28,24 @@ export function unknownToKitchen(
   isForLater: (task: TaskOf) => boolean = () => false,
 ): string {
   const late = tasks.filter((task) => isLate(task, now) && !isForLater(task));
-  const namesOf = (type: TaskOf["type"]) =>
-    new Set(late.filter((task) => task.type === type).flatMap(orderNamesOf));
-  const both = [namesOf("m2_placeOrder"), namesOf("voidOrder")];
+  const isOfOrderWith = (type: TaskOf["type"]) => {
+    const names = new Set(tasks.filter((task) => task.type === type).flatMap(orderNamesOf));
+    return (task: TaskOf) => orderNamesOf(task).some((name) => names.has(name));
+  };
+  const [isNew, isVoided] = [isOfOrderWith("m2_placeOrder"), isOfOrderWith("voidOrder")];
+  const numbersOf = (found: readonly TaskOf[]) => [...new Set(found.map(numberOf))];
+  const unknown = numbersOf(late.filter((task) => !isVoided(task)));
   // what was voided before the kitchen heard of it is nothing to it
-  const isNothing = (task: TaskOf) =>
-    both.every((names) => orderNamesOf(task).some((name) => names.has(name)));
-  const news = late.filter((task) => !isNothing(task));
-  const numbers = [...new Set(news.map(numberOf))];
-  if (numbers.length === 0) return "";
-  const papers = numbers.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];
-  return `The kitchen has not heard of ${joinNames(numbers)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`;
+  const inVain = numbersOf(late.filter((task) => task.type === "voidOrder" && !isNew(task)));
+  const papers = unknown.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];
+  return [
+    unknown.length > 0 &&
+      `The kitchen has not heard of ${joinNames(unknown)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`,
+    inVain.length > 0 &&
+      `The kitchen has not heard that ${joinNames(inVain)} ${inVain.length > 1 ? "were" : "was"} cancelled: tell the cooks.`,
+  ]
+    .filter(Boolean)
+    .join(" ");
 }
 
 /** Also a payment that cannot find its order: drawer and reports differ by it. */

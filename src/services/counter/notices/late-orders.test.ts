@@ -16,18 +16,19 @@ function taskOf(work: string, age = MINUTE): TaskOf {
   return { type, payload, createdAt: new Date(now - age).toISOString() } as TaskOf;
 }
 
-test.each<[waiting: string[], told: string | undefined]>([
+test.each<[waiting: string[], unknown?: string, cancelled?: string]>([
   [["new 61"], "#61"],
-  [["new 61", "edit 61", "void 52", "edit 49"], "#61, #52 and #49"],
+  [["new 61", "edit 61", "void 52", "edit 52", "edit 49"], "#61 and #49", "#52"],
   // the kitchen never heard of it
-  [["new 61", "void 61"], undefined],
+  [["new 61", "void 61"]],
   [["1", "2", "3", "4", "5", "6", "7"].map((number) => `new ${number}`), "#1, #2, #3, #4 and 3 more"],
-])("while %j waits for the cloud, the counter hears that the kitchen lacks it", (waiting, told) => {
+])("while %j waits for the cloud, the counter hears what the kitchen lacks", (waiting, ...told) => {
   const tasks = waiting.map((work) => taskOf(work));
   const forTomorrow = taskOf("new 98");
   const all = [...tasks, forTomorrow, taskOf("new 99", 5 * SECOND)];
   const text = unknownToKitchen(all, now, (task) => task === forTomorrow);
-  expect(/heard of (.+?):/.exec(text)?.[1]).toBe(told);
+  const said = [/heard of (.+?):/, /heard that (.+?) was cancelled/].map((words) => words.exec(text)?.[1]);
+  expect(said).toEqual([told[0], told[1]]);
 });
 
 test("of two guests who were told one number, counters hear who has which by now", () => {
