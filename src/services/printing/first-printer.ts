@@ -6,7 +6,7 @@ import { branchKey } from "../identity/branch-key";
 import { findHomeBranch } from "../identity/context";
 import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
 import { storeOwnPrinter } from "./own-printer";
-import { getProfile, loadProfiles, upsertProfile } from "./profiles";
+import { getStoredProfile, loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
 import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
 import type { PrintResult } from "./rules/result";
@@ -89,7 +89,7 @@ async function setUp(branch: string): Promise<boolean> {
     if (route !== "panelapk")
       setRoute(route, ["panel", "customer", "drawer"].includes(route) ? panel : route);
   }
-  if (!isAndroid && storeOwnPrinter(getProfile("panel")!)) void saveCounterPrinter(branch);
+  if (!isAndroid && storeOwnPrinter(getStoredProfile("panel")!)) void saveCounterPrinter(branch);
   return true;
 }
 

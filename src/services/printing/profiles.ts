@@ -30,13 +30,16 @@ export function savePrinterConfig(config: PrinterConfig): boolean {
 }
 
 export function loadProfiles(): PrinterProfile[] {
+  const restaurant = restaurantInfo();
+  return storedProfiles().map((profile) => ({ ...profile, ...restaurant }));
+}
+
+function storedProfiles(): PrinterProfile[] {
   const stored = readProfiles(loadSetting(PROFILES));
   const profiles = stored ?? profilesFromSingle(loadPrinterConfig());
   if (!stored) saveProfiles(profiles);
   const own = loadOwnPrinter();
-  const all = own ? [...profiles.filter(({ id }) => id !== own.id), own] : profiles;
-  const restaurant = restaurantInfo();
-  return all.map((profile) => ({ ...profile, ...restaurant }));
+  return own ? [...profiles.filter(({ id }) => id !== own.id), own] : profiles;
 }
 
 export function saveProfiles(profiles: PrinterProfile[]): boolean {
@@ -49,12 +52,17 @@ export function getProfile(id: string): PrinterProfile | undefined {
   return loadProfiles().find((profile) => profile.id === id.trim());
 }
 
+/** For whoever stores it again: with this device's restaurant info in it, nobody could take that away any more. */
+export function getStoredProfile(id: string): PrinterProfile | undefined {
+  return storedProfiles().find((profile) => profile.id === id);
+}
+
 /** Adds or replaces a profile. Settings that it does not name return to their defaults. */
 export function upsertProfile(profile: Partial<PrinterProfile>): boolean {
   const id = textOf(profile.id);
   if (id === "") return false;
   const next = completeConfig({ ...profile, id });
-  const profiles = loadProfiles();
+  const profiles = storedProfiles();
   const index = profiles.findIndex((one) => one.id === id);
   if (index < 0) profiles.push(next);
   else profiles[index] = { ...profiles[index], ...next };

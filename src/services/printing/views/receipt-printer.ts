@@ -7,7 +7,7 @@ import { getRestaurantContext } from "../../identity/context";
 import { isOnAndroid } from "../../platform/android";
 import { saveCounterPrinter } from "../branch-settings";
 import { ownPrinterId, storeOwnPrinter } from "../own-printer";
-import { getProfile, loadPrinterConfig } from "../profiles";
+import { getStoredProfile, loadPrinterConfig } from "../profiles";
 import { getRoute } from "../routes";
 import { type PaperName, type PrinterConfig, paperNamed, paperOf, papersFor } from "../rules/printer-config";
 import { testConnection } from "../test-prints";
@@ -193,5 +193,5 @@ function whatIsMissing(installed: InstalledPrinters): string {
 }
 
 function findPrinter(): PrinterConfig {
-  return getProfile(getRoute(isOnAndroid() ? "panelapk" : "panel") ?? "") ?? loadPrinterConfig();
+  return getStoredProfile(getRoute(isOnAndroid() ? "panelapk" : "panel") ?? "") ?? loadPrinterConfig();
 }
