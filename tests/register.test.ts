@@ -108,7 +108,8 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   const ofOmar = () => orders().find(({ fields }) => fields.customerName === "Omar");
   // the number that the cloud gave it
-  await register.getByRole("heading", { name: /#\d{8}-/ }).waitFor();
+  const details = register.locator("#orderDetails").filter({ hasText: "Omar" });
+  await details.getByRole("heading", { name: /#\d{8}-/ }).waitFor();
   let letMenuCome = () => {};
   const isGone = new Promise<void>((resolve) => {
     letMenuCome = resolve;
