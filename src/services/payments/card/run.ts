@@ -5,7 +5,7 @@ import { createSignal } from "../../../base/signal";
 import { ifFree } from "../../../base/store";
 import { messageOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
-import { withLimit } from "../../../base/wait";
+import { delay, withLimit } from "../../../base/wait";
 import { getRestaurantContext, STORAGE_FULL } from "../../identity/context";
 import { isEditWaiting } from "../../orders/edits/waiting-edit";
 import { readTip } from "../rules/card/answers";
@@ -176,7 +176,7 @@ async function work(run: Run): Promise<void> {
   runs.set(key, run);
   const patience = setTimeout(() => note(run, "timeout"), GUEST_HAS[road]);
   chargeChanged.emit(run);
-  let link = { isDone: false };
+  let link = { isDone: road === "android" };
   let questions = 0;
   let isLookedAfter = isTest;
   let hasLetGo = false;
@@ -198,6 +198,11 @@ async function work(run: Run): Promise<void> {
     }
   }
   clearTimeout(patience);
+  // a guest can be quicker than the order, without which the card processor knows nothing of what he has paid
+  for (let tries = 0; run.attempt.charge.end === "charged" && !link.isDone && tries < 5; tries++) {
+    await delay(QUESTION_EVERY);
+    link = linkToOrder(run, link);
+  }
 }
 
 function note(run: Run, event: ChargeEvent, intentId?: string): void {
@@ -249,8 +254,8 @@ function pause({ attempt: { key, charge } }: Run, questions: number): Promise<vo
 
 /** The cloud then books the charge also when this device never learns of it. */
 function linkToOrder(run: Run, link: { isDone: boolean }): { isDone: boolean } {
-  const { charge, road } = run.attempt;
-  if (link.isDone || road === "android" || !charge.intentId || charge.end === "none") return link;
+  const { charge } = run.attempt;
+  if (link.isDone || !charge.intentId || charge.end === "none") return link;
   const orderId = cloudIdOf(run);
   // once it knows the order, the cloud books the card at once, and what was changed before would come too late
   if (!orderId || isEditWaiting(run.attempt.names)) return link;
