@@ -47,3 +47,11 @@ test("a ticket that failed before the till was loaded anew can still be printed 
   await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
   stop();
 });
+
+test("a receipt that did not come out in the kitchen is printed again from the board, as the kitchen has no button", async () => {
+  const help = "The kitchen's printer is out of paper. Put in a new roll, then try again.";
+  const sent = { profileId: "panel", requestedByMode: "panel", targetDeviceId: "screen", result: { help } };
+  const { till, stop } = await loadTill("receipt", { prints: "grill", status: "error", ...sent });
+  await expect.poll(() => till.told?.sentence).toBe(help);
+  stop();
+});
