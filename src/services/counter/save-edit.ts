@@ -52,8 +52,8 @@ export function describeEdit({ order, startItems, details, isPaid, viewId, ...ed
   const items = edit.items.map((item) =>
     isOfOther && !before.has(item.lineId) ? { ...item, viewId } : item,
   );
-  if (isPaid && !(isOfGuest(details) && haveSameLines(startItems, items)))
-    refusePaid(order, startItems, items);
+  const saysMore = isOfGuest(details) || edit.sendToKitchen;
+  if (isPaid && !(saysMore && haveSameLines(startItems, items))) refusePaid(order, startItems, items);
   const cloudOrderId = cloudIdOf(order);
   return {
     orderId: orderIdOf(order) as ClientOrderId,

@@ -33,8 +33,8 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
     // the guest has come early; without a time the order would belong to the day on which it was taken
     details.scheduledFor = currentTime();
   }
-  // its guest pays later
-  const sendToKitchen = way === "kitchen" && isHeldBack(order) && !isPaid;
+  // its guest pays later, or has paid a part
+  const sendToKitchen = way === "kitchen" && isHeldBack(order);
   const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId, sendToKitchen };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);
