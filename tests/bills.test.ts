@@ -35,7 +35,7 @@ const dish = (name: string, quantity: number, price: number) => ({
 });
 
 function order(customerName: string, items: object[], at?: number): Promise<PlaceOrderResponse> {
-  const metadata = { source: "register", customerName };
+  const metadata = { source: "register", customerName, customerPhone: "555 0100" };
   return callAt(moment(at), placeOrder, { items, metadata, paymentType: "pay_later" });
 }
 
@@ -110,7 +110,9 @@ test("guests pay apart and together again, while another till adds a dessert and
   await toast("Split complete.").waitFor();
   const [a, b, c] = ["A", "B", "C"].map((letter) => `${displayNumber}-${letter}`) as [string, string, string];
   expect(bills()).toEqual([`${a} 5.76`, `${b} 7.19`, `${c} 2.16`]);
-  await card(`#${c}`).waitFor();
+  await card(`#${c}`).click();
+  // whoever pays apart has ordered once
+  await expect.poll(() => page.getByRole("complementary").innerText()).toMatch(/Orders:\s*1\s/);
 
   const letNewsPass = await holdNews();
   await action("Merge").click();

@@ -1,16 +1,17 @@
 import { firstText, textOf } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { sharedNumberOf } from "./rules/numbers";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
-import { isReplaced, stateOf } from "./rules/state";
+import { stateOf } from "./rules/state";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
   total: number;
   voided: number;
-  /** Every id under which a counted order may be known here. */
+  /** Every id and number under which a counted order may be known here. */
   ids: ReadonlySet<string>;
 }
 
@@ -42,15 +43,12 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
   );
   const found = answers.flatMap((answer) => (answer.status === "fulfilled" ? [answer.value] : []));
   if (found.length === 0) throw new Error("The customer's orders could not be counted");
-  const documents = new Map(found.flat().map(({ id, fields }) => [id, fields as OrderDoc]));
-  // the bills that it was split or merged into stand for it
-  const counted = [...documents.values()].filter((order) => !isReplaced(order));
-  const ids = new Set([...documents.keys(), ...counted.map(({ clientOrderId }) => textOf(clientOrderId))]);
-  return {
-    total: counted.length,
-    voided: counted.filter((order) => stateOf(order) === "cancelled").length,
-    ids,
-  };
+  const orders = found.flat().map(({ id, fields }): OrderDoc => ({ ...fields, id }));
+  // a guest whose bill was split has ordered once
+  const numbers = new Set(orders.map(sharedNumberOf));
+  const voided = new Set(orders.filter((order) => stateOf(order) === "cancelled").map(sharedNumberOf));
+  const ids = orders.flatMap(({ id, clientOrderId }) => [textOf(id), textOf(clientOrderId)]);
+  return { total: numbers.size, voided: voided.size, ids: new Set([...ids, ...numbers]) };
 }
 
 export interface Customer {

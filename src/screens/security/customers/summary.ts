@@ -1,6 +1,7 @@
 import { type Cents, centsOf } from "../../../base/money";
 import { firstText } from "../../../base/text";
 import { hasPaidStatus } from "../../../services/orders/rules/money/money";
+import { sharedNumberOf } from "../../../services/orders/rules/numbers";
 import { normalizePhone } from "../../../services/orders/rules/phones";
 import { stateOf } from "../../../services/orders/rules/state";
 
@@ -38,7 +39,7 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     }
     const { row } = customer;
     row.name ||= firstText(fields.customerName, fields.name);
-    const key = orderKey(id, fields);
+    const key = sharedNumberOf({ id, ...fields });
     row.ordersCount = customer.orders.add(key).size;
     row.ticketsCount++;
     if (stateOf(fields) === "cancelled") row.cancelOrdersCount = customer.cancelled.add(key).size;
@@ -47,17 +48,6 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
     }
   }
   return [...customers.values()].map(({ row }) => row);
-}
-
-/** The same for all tickets of one order: its day number without what a ticket adds to it. */
-function orderKey(id: string, order: Order): string {
-  const number = firstText(
-    order.parentOrderNumber,
-    order.orderNumber,
-    order.displayNumber,
-    order.orderDisplayNumber,
-  ).replace(/^#/, "");
-  return /^(\d{8}-\d+|\d+)/.exec(number)?.[0] ?? firstText(number, order.orderId, order.id, id);
 }
 
 type Compare = (one: CustomerSummary, other: CustomerSummary) => number;

@@ -4,8 +4,7 @@ import {
   countCustomerOrders,
   customerOf,
 } from "../../../services/orders/customer-orders";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
-import { sourcesOf } from "../../../services/orders/rules/successors";
+import { getDisplayNumber, sharedNumberOf } from "../../../services/orders/rules/numbers";
 import { namesOf } from "../../../services/orders/rules/today/today-order";
 import type { TodayOrderRow } from "../../../services/orders/today";
 
@@ -18,7 +17,7 @@ export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResul
   const line = (label: string, text: unknown) => html`<div><dt>${label}</dt><dd>${text}</dd></div>`;
   const number = `#${getDisplayNumber(order)}`;
   return html`<div class="info-box">
-    <h2 class="info-number ${number.length > 7 ? "info-code" : ""}" style="--letters: ${number.length}">${number}</h2>
+    <h2 class="info-number ${number.length > 8 ? "info-code" : ""}" style="--letters: ${number.length}">${number}</h2>
     <dl class="info-customer">
       ${name ? line("Customer:", html`<span title=${name}>${name}</span>`) : nothing}
       ${phone ? line("Phone:", phone) : nothing}
@@ -41,8 +40,8 @@ function ordersText(order: TodayOrderRow, phone: string, phoneKey: string, redra
   const { orders } = shown;
   if (orders === undefined) return "…";
   if (orders === "unknown") return "—";
-  // an order that was taken here may have reached the cloud after the count, but not one that was split or merged since
-  const isCounted = [...namesOf(order), ...sourcesOf(order)].some((name) => orders.ids.has(name));
+  // an order that was taken here may have reached the cloud after the count
+  const isCounted = [...namesOf(order), sharedNumberOf(order)].some((name) => orders.ids.has(name));
   const total = orders.total + (isCounted ? 0 : 1);
   const voided = html` <small class="info-voided">(Voided: ${orders.voided})</small>`;
   return html`${total}${orders.voided > 0 ? voided : nothing}`;

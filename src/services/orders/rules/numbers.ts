@@ -84,6 +84,16 @@ export function getDisplayNumber(order: OrderDoc): string {
   return withSuffix(shortNumber(number), textOf(order.addonSuffix));
 }
 
+/** The same for an order and all tickets that belong to it or were made of it: its day number without what these add. */
+export function sharedNumberOf(order: OrderDoc): string {
+  const { parentOrderNumber, orderNumber, displayNumber, orderDisplayNumber, orderId, id } = order;
+  const number = firstText(parentOrderNumber, orderNumber, displayNumber, orderDisplayNumber).replace(
+    /^#/,
+    "",
+  );
+  return /^(\d{8}-\d+|\d+)/.exec(number)?.[0] ?? firstText(number, orderId, id);
+}
+
 /** "20260118-001-A" is "1-A"; merged orders keep both numbers. */
 function shortNumber(number: string): string {
   const parts = number.split("+").map((part) => part.trim());
