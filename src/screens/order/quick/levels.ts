@@ -27,12 +27,12 @@ import { type PathEntry, withPath } from "../../../services/orders/rules/items/l
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { applyToCart } from "../cart/add";
-import { beforeDraw, cart, change, getState } from "../state";
+import { beforeDraw, cart, change, getState, place } from "../state";
 import { getQuickMenu, menuChanged } from "./menu";
 
 /**
- * What is open and chosen in a quick menu. It lives in the screen's state, and on the device for a reload only: else one
- * window would move another's levels.
+ * What is open and chosen in a quick menu. It lives in the screen's state, and on the device for a reload only, by window: else
+ * what was chosen in one would be sold in another.
  */
 
 /** Before the menu is drawn for the first time. */
@@ -201,7 +201,7 @@ let stored: QuickPicks | undefined;
 
 const storageKey = () => {
   const { branch, viewId } = placeOf({ viewId: view });
-  return `m2QuickNavState:${branch}:${viewId}`;
+  return `m2QuickNavState:${branch}:${viewId}:${place}`;
 };
 
 function storePicks(): void {

@@ -1,10 +1,9 @@
 import { readNumber } from "../../../base/money";
-import { storeSoon } from "../../../base/store-soon";
 import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
-import { loadCustomerInfoDraft, saveCustomerInfoDraft } from "../../../services/orders/customer-draft";
 import { clearWhenTaken } from "../../../services/orders/hand-over";
-import { cart, change, getState, type OrderScreen, onDraw, place, type Session } from "../state";
+import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
+import { cart, change, getState, type OrderScreen, onDraw, type Session } from "../state";
 import { discountOf } from "./discount";
 import { clearOrder, newOrderKey } from "./leave";
 
@@ -13,7 +12,7 @@ import { clearOrder, newOrderKey } from "./leave";
  * that was tapped here does not, as nobody may be exempt by accident.
  */
 export function keepOrder(): void {
-  const { session, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
+  const { session, guest, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
   // also without a line: a dish that is open stays open while the shell's opening goes on
   if (isRecord(session)) change({ session: session as unknown as Session });
   if (isRecord(session) && (cart.lines.length > 0 || session.mode !== "new")) {
@@ -27,7 +26,7 @@ export function keepOrder(): void {
       editedUnits: isRecord(editedUnits) ? (editedUnits as unknown as Edited) : undefined,
     });
   }
-  change({ guest: loadCustomerInfoDraft(place) });
+  change({ guest: readCustomerInfo(guest) });
   if (getState().session.mode === "new") dropTaken();
   onDraw(store);
 }
@@ -43,11 +42,8 @@ let stored: Partial<OrderScreen> = {};
 
 function store(): void {
   const { session, discount, readyAt, orderNote, editedUnits, guest } = getState();
-  const notes = { session, discount, readyAt, orderNote, editedUnits };
+  const notes = { session, discount, readyAt, orderNote, editedUnits, guest };
   if (Object.entries(notes).some(([name, value]) => value !== stored[name as keyof OrderScreen]))
     cart.note(notes);
-  if (guest !== stored.guest) storeSoon(storeGuest);
-  stored = { ...notes, guest };
+  stored = notes;
 }
-
-const storeGuest = () => saveCustomerInfoDraft(getState().guest, place);
