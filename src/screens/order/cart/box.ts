@@ -105,7 +105,7 @@ function openRow(line: CartLine): void {
 }
 
 function sums() {
-  const { subtotalCents, taxCents, totalCents, afterDiscountCents } = cartTotals();
+  const { subtotalCents, afterDiscountCents, taxCents, feeCents, totalCents } = cartTotals();
   const hasDiscount = (getState().discount?.value ?? 0) > 0;
   const row = (label: string, id: string, cents: number) =>
     html`<dt>${label}</dt><dd id=${id} class="ui-number">${moneyText(cents)}</dd>`;
@@ -128,6 +128,7 @@ function sums() {
         : nothing
     }
     ${row("Tax:", "cartTax", taxCents)}
+    ${feeCents > 0 ? row("Fees:", "cartFees", feeCents) : nothing}
     <dt class="total">Total:</dt><dd id="cartTotal" class="total ui-number">${moneyText(totalCents)}</dd>
   </dl>`;
 }

@@ -1,3 +1,4 @@
+import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import {
   calculateCartTotalsFromCart,
   type OrderTerms,
@@ -12,10 +13,13 @@ export function orderTerms(): OrderTerms {
   return { ...(discount && { discount }), taxExempt: isTaxExempt, taxRate };
 }
 
-/** The sums as the order will keep them, in cents. */
+/** The sums as the order will keep them, in cents. Fees that came with a payment stay on it. */
 export function cartTotals() {
+  const { order } = getState().session;
+  const feeCents = order ? serviceFeeCentsOf(order) : 0;
   const { subtotalCents, taxCents, totalCents } = storedTotals(
     calculateCartTotalsFromCart(cart.lines, orderTerms()),
   );
-  return { subtotalCents, taxCents, totalCents, afterDiscountCents: totalCents - taxCents };
+  const afterDiscountCents = totalCents - taxCents;
+  return { subtotalCents, afterDiscountCents, taxCents, feeCents, totalCents: totalCents + feeCents };
 }
