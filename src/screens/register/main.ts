@@ -5,6 +5,7 @@ import { pause } from "../../base/pause";
 import { startPastDays } from "../../services/counter/past-days";
 import { startCounter } from "../../services/counter/start";
 import type { RestaurantContext } from "../../services/identity/context";
+import { whyNoEdit } from "../../services/orders/rules/edits/why-no-edit";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
@@ -14,7 +15,7 @@ import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
-import { detailsView, whyNoEdit } from "./details/details";
+import { detailsView } from "./details/details";
 import { registerDevice } from "./device";
 import { startEditor } from "./edit/editor";
 import { getEditing, goOnEditing, nameWindow, openEditOrderModal } from "./edit/state";

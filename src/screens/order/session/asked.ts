@@ -1,6 +1,7 @@
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf } from "../../../base/text";
 import { bringOrder } from "../../../services/counter/bring-order";
+import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { showToast } from "../../../ui/overlays/toast";
 import { openOrder } from "./open";
@@ -16,7 +17,8 @@ export async function openAskedOrder(isReady: Promise<unknown>): Promise<void> {
   try {
     // a dish that is tapped meanwhile would be gone with the cart that the order takes the place of
     const order = await whileAsleep(() => isReady.then(() => bringOrder({ orderId })));
-    if (!order) throw new Error("Order not found.");
+    const why = order ? whyNoEdit(order) : "Order not found.";
+    if (!order || why) throw new Error(why);
     if (openOrder(order, { nonce: randomUuid(), mode: "edit" }))
       say(`Edit mode: Order #${getDisplayNumber(order)}`, "success", 2500);
     // after a reload the order goes on, or is over

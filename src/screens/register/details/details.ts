@@ -1,16 +1,12 @@
 import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import type { Cents } from "../../../base/money";
 import { wordOf } from "../../../base/text";
+import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { readLines } from "../../../services/orders/rules/items/line";
-import {
-  lessRefunds,
-  type MoneyState,
-  moneyOf,
-  moneyOfAll,
-} from "../../../services/orders/rules/money/money";
+import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
-import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../services/orders/rules/platforms";
+import { isFromPlatform, PLATFORM_MONEY } from "../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
 import { button } from "../../../ui/controls/button";
@@ -82,18 +78,6 @@ const TAP = {
     if (!target.isConnected || target.closest(".register-tickets")) event.stopPropagation();
   },
 };
-
-const CLOSED: Partial<Record<MoneyState, string>> = {
-  cancelled: "This order was cancelled.",
-  "cancelled-paid": "This order was cancelled.",
-  replaced: "This order was split or merged. Select the order that took its place.",
-  "no-bill": "This ticket belongs to another order and cannot be changed by itself.",
-};
-
-export function whyNoEdit(ticket: TodayOrderRow): string | undefined {
-  if (isFromPlatform(ticket)) return PLATFORM_ORDER;
-  return CLOSED[moneyOf(ticket).state];
-}
 
 /** The tax in what is due: each ticket's own. */
 function dueTaxOf({ tickets }: Group): Cents {

@@ -5,11 +5,11 @@ import { type CartLine, isLocked, isPaidOrder } from "../../../services/cart/rul
 import { cartRows } from "../../../services/cart/views/rows";
 import type { KioskCart } from "../../../services/frames/messages";
 import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
+import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
-import { whyNoEdit } from "../details/details";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { formatCurrency } from "../texts";
 import { modeOf, readCart } from "./lines";

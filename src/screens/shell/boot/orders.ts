@@ -1,6 +1,10 @@
 import { loadForSure } from "../../../base/wait";
 import { startCounter } from "../../../services/counter/start";
 import type { RestaurantContext } from "../../../services/identity/context";
+import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
+import type { OrderItem } from "../../../services/orders/rules/order-document";
+import type { TodayOrderRow } from "../../../services/orders/today";
+import { showToast } from "../../../ui/overlays/toast";
 import { editOrder } from "../panel/hooks";
 import { getSelectedOrder, selectionChanged } from "../selection";
 import { keepSelection } from "./first-selection";
@@ -12,7 +16,7 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   const work = await startCounter(context, {
     notices: document.body,
     selection: { getOrder: getSelectedOrder, changed: selectionChanged },
-    editOrder,
+    editOrder: editFromWarning,
   });
   // nothing on the board waits for them, so they come after it
   const handles = loadForSure(() => import("./handles"));
@@ -25,4 +29,12 @@ export async function startOrders(context: RestaurantContext): Promise<void> {
   hearScreens(work.store, ledger);
   const { publishHandles } = await handles;
   publishHandles(work, await ledger);
+}
+
+/** A warning can stand there until long after its order was cancelled. */
+function editFromWarning(order: TodayOrderRow, added: readonly OrderItem[]): boolean {
+  const why = whyNoEdit(order);
+  if (why) showToast(why);
+  else editOrder(order, added);
+  return !why;
 }
