@@ -1,7 +1,7 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../../cloud/branch";
-import { signInForTest } from "../../cloud/test-cloud";
+import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
@@ -11,8 +11,9 @@ import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
 
+let restaurant: SignedInForTest;
 beforeAll(async () => {
-  const restaurant = await signInForTest();
+  restaurant = await signInForTest();
   Object.assign(localStorage, { restaurantUid: restaurant.uid, restaurantBranch: restaurant.branch });
 });
 
@@ -25,6 +26,7 @@ const soup: OrderItem = {
   sentToKitchen: true,
 };
 const tea: OrderItem = { lineId: "2", itemId: "tea", name: "Tea", quantity: 1, totalPrice: 2 };
+const cake: OrderItem = { lineId: "3", itemId: "cake", name: "Cake", quantity: 1, totalPrice: 4 };
 
 async function order(id: string, fields: object = {}): Promise<OrderRow> {
   const stored = { orderNumber: `20260118-${id}`, items: [soup, tea], taxRate: 10, total: 12.1, ...fields };
@@ -106,4 +108,14 @@ test("what a counter sends on to the kitchen is cooked, also when a part of it w
   const said = { editedReason: "items_updated", editedSource: "m2_edit", sendToKitchen: true };
   await sendEdit({ orderId: "kiosk" as CloudOrderId, startItems: items, items, ...said });
   expect(await read("kiosk")).toMatchObject({ isVisibleToKitchen: true, amountPaid: 1 });
+});
+
+test("a dish is added also when another till takes the money while the change is on its way", async () => {
+  const { items = [] } = await order("raced");
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  const refuse = "Cannot edit orders with existing payments.";
+  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", refuse, times: 1 }] });
+  const edit = { orderId: "raced" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
+  expect(await sendEdit(edit)).toMatchObject({ unsaved: [] });
+  expect((await read("raced")).items).toHaveLength(3);
 });

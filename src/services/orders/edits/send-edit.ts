@@ -6,7 +6,7 @@ import { callCloud } from "../../cloud/functions";
 import { readRecord } from "../../cloud/records";
 import type { EditedOrder } from "../../cloud/rules/functions";
 import { taskKey } from "../../outbox/entries";
-import { NotYetError } from "../../outbox/failure";
+import { failureOf, NotYetError } from "../../outbox/failure";
 import { notedAt } from "../../outbox/journal";
 import { type Keep, startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
@@ -14,7 +14,14 @@ import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { isOrderRemoved, readResolvedOrder } from "../resolves";
 import { unsavedDetails } from "../rules/edits/details";
-import { editOnTop, haveSameLines, isSaved, joinEdits, unsavedOnPaid } from "../rules/edits/saved-edit";
+import {
+  editOnTop,
+  editRefusalOf,
+  haveSameLines,
+  isSaved,
+  joinEdits,
+  unsavedOnPaid,
+} from "../rules/edits/saved-edit";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
@@ -88,7 +95,11 @@ interface SentEdit extends EditedOrder {
 }
 
 /** Twice sent, it has the effect of once. What the order does not take is kept with the work, as an answer can be lost. */
-export async function sendEdit(work: EditWork, keep: Keep = () => {}): Promise<SentEdit> {
+export async function sendEdit(
+  work: EditWork,
+  keep: Keep = () => {},
+  isSurelyPaid = false,
+): Promise<SentEdit> {
   const { localOrderId, cloudOrderId, clientOrderId, timeoutMs, watchedUntil, ...more } = work;
   const { startItems, earlier = [], unsaved: known = [], ...edit } = more;
   const orderId = await resolveCloudOrderId({ id: cloudOrderId || work.orderId, clientOrderId } as OrderRow, {
@@ -107,7 +118,7 @@ export async function sendEdit(work: EditWork, keep: Keep = () => {}): Promise<S
   const { savedEdits } = order;
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
   // money was taken meanwhile, and the order takes additions only
-  const isPaid = isOrderPaymentLockedForEdit(order);
+  const isPaid = isSurelyPaid || isOrderPaymentLockedForEdit(order);
   const unsaved = [
     ...(arrived?.unsaved ?? []),
     ...disputed,
@@ -121,7 +132,13 @@ export async function sendEdit(work: EditWork, keep: Keep = () => {}): Promise<S
   const basedOn = readTime(order.updatedAt);
   const request = { ...edit, orderId, items, ...(basedOn && { basedOn }) };
   const mode = isPaid && ({ paidOrderEditMode: "add_only" } as const);
-  return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));
+  try {
+    return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));
+  } catch (error) {
+    // not every cloud notices by `basedOn` that the order was paid since it was read
+    if (isPaid || editRefusalOf(failureOf(error).message) !== "locked") throw error;
+    return sendEdit(work, keep, true);
+  }
 }
 
 /**
