@@ -26,6 +26,8 @@ export function tellHowWorkEnds(): void {
 
 const pending = new Set<string>();
 const retrying = new Set<string>();
+/** Of changes: the payment of the same order waits for them, and is told by itself. */
+const failing = new Set<string>();
 /** Most changes that fail at first are there a moment later. */
 const MANY = 20;
 /** The order itself, or a change of it, goes first: nothing has failed. */
@@ -88,11 +90,11 @@ async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
 function tellOfEdit({ task, ...news }: OutboxEvent): void {
   const order = orderNamesOf(task)[0] ?? task.id;
   const hasFailed = news.event === "task_failed" && task.attempts >= MANY && !WAITS.test(news.error);
-  if (hasFailed && isNew(order, retrying)) {
+  if (hasFailed && isNew(order, failing)) {
     showToast("Save failed — will retry.", "error", { place: "left", ttlMs: 4.2 * SECOND });
   }
   if (news.event === "task_success") {
-    retrying.delete(order);
+    failing.delete(order);
     // what the order did not take stands at the top of the page
     const { unsaved } = recordOf(news.result);
     if (Array.isArray(unsaved) && unsaved.length > 0) return;
