@@ -28,14 +28,18 @@ export async function openAskedOrder(isReady: Promise<unknown>): Promise<void> {
   }
 }
 
+/** Older screens call an order that was not in the cloud yet a draft. */
+const FLAGS = ["edit", "panelEdit", "draftEdit"];
+const IDS = ["editOrderId", "draftId", "orderId"];
+
 function readAddress(): string {
   const said = new URLSearchParams(location.search);
-  const isEdit = said.get("edit") === "1" || said.get("panelEdit") === "1";
-  return isEdit ? firstText(said.get("editOrderId"), said.get("orderId")) : "";
+  const isEdit = FLAGS.some((name) => said.get(name) === "1");
+  return isEdit ? firstText(...IDS.map((name) => said.get(name))) : "";
 }
 
 function forgetAddress(): void {
   const address = new URL(location.href);
-  for (const name of ["edit", "panelEdit", "editOrderId", "orderId"]) address.searchParams.delete(name);
+  for (const name of [...FLAGS, ...IDS]) address.searchParams.delete(name);
   history.replaceState(history.state, "", address);
 }
