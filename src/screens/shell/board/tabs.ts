@@ -32,11 +32,11 @@ export function isOnTab(order: OrderRow, { tab, days }: BoardView, now: number):
 /** Whether the tab leaves it out, whatever else it shows. */
 function isHidden(order: OrderRow, tab: BoardTab): boolean {
   const status = firstText(order.status, order.orderStatus).toLowerCase();
-  // somebody has to give the money back
-  const isOwed = moneyOf(order).state === "cancelled-paid";
-  if ((isDeleted(order) && !isOwed) || isUnsent(order)) return true;
+  // somebody has to give the money back; most orders are asked for none before their card is drawn
+  const isOwed = () => moneyOf(order).state === "cancelled-paid";
+  if ((isDeleted(order) && !isOwed()) || isUnsent(order)) return true;
   if (!order.items?.length && !["cancelled", "voided", "noshow"].includes(status)) return true;
-  if (isCancelled(order) && !["voided", "delivery", ...(isOwed ? ["all", "paid"] : [])].includes(tab))
+  if (isCancelled(order) && !["voided", "delivery", ...(isOwed() ? ["all", "paid"] : [])].includes(tab))
     return true;
   // its rest stands on the order itself; this one is for the kitchen
   if (order.isRemainingOrder && !order.isRefundDisplayOnly) return true;
