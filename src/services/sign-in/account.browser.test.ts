@@ -16,12 +16,11 @@ test.each([
 test.each([
   ["after a logout is that of its device", {}, "HARBOR_ST", "Harbor St"],
   [
-    "without a device stays as it was chosen",
-    { restaurantUid: "owner", restaurantBranch: "Harbor St" },
+    "is not the one that the reports took there",
+    { restaurantUid: "owner", restaurantBranch: "MAIN" },
     "",
-    "Harbor St",
+    undefined,
   ],
-  ["on a new one is nobody's guess", {}, "", undefined],
 ])("the branch of a computer %s", (_, account, deviceBranchCode, branch) => {
   localStorage.clear();
   Object.assign(localStorage, { ...account, deviceBranchCode });

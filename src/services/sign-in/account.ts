@@ -42,8 +42,10 @@ export function accountOf(
   return main === undefined ? undefined : { uid, branch: main, branchCodes, record };
 }
 
-/** The branch that this computer stands in: the device's own, else that of its last sign-in. Nothing when nobody knows. */
-export function knownBranchOf({ uid, branch, branchCodes }: Account): string | undefined {
-  const isKnown = branchCodes.length === 1 || findAccount()?.uid === uid;
-  return findBranchCode(branchCodes, getDeviceBranch()) ?? (isKnown ? branch : undefined);
+/**
+ * The branch that this computer stands in. Nothing when nobody has said: screens that need no device work in the account's
+ * first one until then.
+ */
+export function knownBranchOf({ branchCodes }: Account): string | undefined {
+  return branchCodes.length === 1 ? branchCodes[0] : findBranchCode(branchCodes, getDeviceBranch());
 }

@@ -40,11 +40,7 @@ export async function findStepInto(restaurant: string, uid: string): Promise<Nex
 }
 
 /** Only asks and stores nothing: meanwhile somebody else may have signed in. */
-export async function findNextStep(
-  uid: string,
-  need: DeviceNeed,
-  asksBranch: boolean | undefined,
-): Promise<NextStep> {
+export async function findNextStep(uid: string, need: DeviceNeed, asksBranch: boolean): Promise<NextStep> {
   const known = findAccount();
   // side by side with the record, which seldom has other branches than before
   const isKnown = known?.uid === uid && !isManagerRestaurantData(known.record);

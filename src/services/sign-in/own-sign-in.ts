@@ -15,7 +15,12 @@ import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
+import {
+  cacheDeviceRuntimeBindings,
+  getStoredDeviceId,
+  onDeviceBoundElsewhere,
+  saveDeviceBranch,
+} from "../devices/binding";
 import {
   type Account,
   findAccount,
@@ -38,6 +43,7 @@ import {
 import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
+import { knownBranchOf } from "./account";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
 import { FULL, type LoginFailure, loginFailure, RECONNECT } from "./failures";
 import {
@@ -78,6 +84,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
   const { logOut, leave } = waysOut(screen);
   const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
   const need = isGuest ? "none" : screen.device;
+  // a tablet in the second branch would sell from the first one's menu, and have it cooked there
+  const asksBranch = isGuest || screen.asksBranch === true;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
   /** The restaurant that the device is being set up for, while it still belongs to another one. */
@@ -167,6 +175,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   function showBranches(account: Account): void {
     const choose = (branch: string) => {
+      saveDeviceBranch(branch);
       const chosen = { ...account, branch };
       if (adopt(chosen)) enter(chosen);
     };
@@ -226,7 +235,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const step = await (next === "" ? findNextStep(uid, need, screen.asksBranch) : findStepInto(next, uid));
+    const step = await (next === "" ? findNextStep(uid, need, asksBranch) : findStepInto(next, uid));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
@@ -277,9 +286,11 @@ export function startOwnSignIn(screen: SignInScreen): void {
     if (known) showWaiting();
     else showLogin();
   }, LOGIN_AFTER);
-  if (known && next === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
-    adopt(known);
-    enter(known);
+  const branch = known && (asksBranch ? knownBranchOf(known) : known.branch);
+  if (known && branch && next === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
+    const account = { ...known, branch };
+    adopt(account);
+    enter(account);
   }
   const ready = screen.freshLogin ? startAfresh() : Promise.resolve();
   ready.then(() => onAuthStateChanged(auth, onReport));

@@ -9,7 +9,7 @@ export interface SignInScreen {
   login: LoginCard;
   /** A page in somebody's own browser is no device of the restaurant, so the shell needs none there. */
   device: DeviceNeed;
-  /** It works in the device's own branch, and asks for one where neither the device nor its last sign-in tells. */
+  /** It works in the branch that the computer stands in, and asks for that where nobody has said. */
   asksBranch?: boolean;
   /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
   freshLogin?: boolean;
