@@ -33,6 +33,8 @@ const ORDERS = [
   order("e", { customerPhone: "ask Zoë", customerName: "Zoë", noshow: true }),
   order("f", { customerPhone: " ", customerName: "Nobody" }),
   order("g", { customerPhone: "+1 555", orderStatus: "Voided", total: -3, paymentStatus: "paid" }),
+  // it was split into a and c
+  order("i", { customerPhone: "2075550142", orderNumber: "20260301-007", isSplitParent: true }),
   order("h", { customerPhone: "+1555", orderId: "g", customerName: "amir" }),
 ];
 

@@ -28,7 +28,8 @@ export function summarizeCustomers(orders: readonly { id: string; fields: Order 
   for (const { id, fields } of orders) {
     const phoneRaw = firstText(fields.customerPhone, fields.phone);
     const phoneNormalized = normalizePhone(firstText(fields.customerPhoneNormalized, phoneRaw));
-    if (phoneNormalized === "") continue;
+    // a bill that was split or merged is counted by its tickets
+    if (phoneNormalized === "" || stateOf(fields) === "replaced") continue;
     let customer = customers.get(phoneNormalized);
     if (!customer) {
       const phone = phoneRaw || phoneNormalized;
