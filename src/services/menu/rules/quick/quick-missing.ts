@@ -1,4 +1,4 @@
-import type { CustomizationRules, QuickLevel } from "../menu-types";
+import type { CustomizationRules, QuickItem, QuickLevel } from "../menu-types";
 import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
 import { levelsOf, type QuickGroup } from "./quick-tree";
 
@@ -15,8 +15,9 @@ export function findMissing(
   requiredLevels: readonly string[],
 ): MissingChoice[] {
   const standing = levelsOf(menu, picks.path);
+  const isLeft = (item: QuickItem) => !menu.isSoldOut(stockOf(item));
   const levels = standing
-    .filter(({ level, items }) => level !== "level1" && requiredLevels.includes(level) && items.length > 0)
+    .filter(({ level, items }) => level !== "level1" && requiredLevels.includes(level) && items.some(isLeft))
     .filter(({ items }) => !items.some(({ id }) => picks.path.includes(id)))
     .map(({ level }) => level);
   const broken = standing.flatMap(({ level, groups }) =>
