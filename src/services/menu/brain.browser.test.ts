@@ -149,8 +149,11 @@ test("a device sees its quick menu and layouts, and what changes in them", async
   await waitFor(() => Brain.getViewLayout({ contextKey: "cat:made by hand" })?.layout).toEqual({ step: 2 });
 
   await writeElsewhere(dish("bread"), { name: "Bread", cellNumber: 1 });
+  const salt = { label: "Salt" };
+  await writeElsewhere(`${menuPathFor(place)}/m2QuickCustomizations/cus_1`, { options: [null, salt] });
   await writeElsewhere(quickMenuMetaPathFor(place), { menuVersion: 2 });
   await waitFor(() => Brain.getM2QuickMenu()?.items.map(({ id }) => id)).toEqual(["soup", "bread"]);
+  expect(Brain.getM2QuickMenu()?.customizations[0]?.options).toEqual([salt]);
 
   await Brain.saveViewLayout({ layout: { rects: { a: 2 } } });
   expect(Brain.getViewLayout()?.layout).toEqual({ rects: { a: 2, b: 1 } });

@@ -2,6 +2,7 @@ import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
 import { keysWith, onStoreChange, withLock } from "../../base/store";
+import { isRecord } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import type { CloudRecord } from "../cloud/records";
 import { BRAIN_PREFIX, noteUse } from "./copies";
@@ -170,7 +171,7 @@ async function readRecords(place: Place): Promise<Records> {
   await pause();
   const read = {
     items: entriesOf<QuickItem>(items),
-    customizations: entriesOf<QuickCustomization>(customizations),
+    customizations: entriesOf<QuickCustomization>(customizations).map(withSoundOptions),
   };
   return inOrder(read, before);
 }
@@ -184,6 +185,11 @@ function inOrder({ items, customizations }: QuickRecords, before?: QuickRecords)
 
 function entriesOf<Entry>(records: CloudRecord[]): Entry[] {
   return records.map(({ id, fields }) => ({ ...fields, id }) as Entry);
+}
+
+/** Other programs leave holes in a list. */
+function withSoundOptions({ options, ...group }: QuickCustomization): QuickCustomization {
+  return { ...group, options: Array.isArray(options) ? options.filter(isRecord) : [] };
 }
 
 async function keep(key: string, read: BrainQuickMenu, lastEdits: unknown): Promise<void> {
