@@ -1,6 +1,8 @@
-import type { Place } from "../../../services/menu/place";
-import { boundsOf } from "./areas";
-import { type CellGrid, cellsOf, type HeldCells, type PlacedCard, type PlacedCells } from "./cells";
+import { type Place, placeOf } from "../../../services/menu/place";
+import type { QuickItem } from "../../../services/menu/rules/menu-types";
+import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
+import { areasIn, boundsOf } from "./areas";
+import { type CellGrid, cardKey, cellsOf, type HeldCells, type PlacedCard, type PlacedCells } from "./cells";
 import type { Area } from "./geometry";
 import { cellsIn, getPlacements } from "./placements";
 
@@ -40,6 +42,19 @@ export function placeCards(
   held.set(key, standing);
   drawn.set(gridId, { key, place, cards, grid, held: standing });
   return placed;
+}
+
+/** The categories as they stand, from the top left: the first is open at the start. */
+export function categoriesInPlace(menu: QuickTree, viewId: string): QuickItem[] {
+  const area = areasIn(menu, viewId).find(({ level }) => level === "category");
+  if (!area) return [...menu.categories];
+  const shown = menu.categories.filter(({ ofCards }) => !ofCards);
+  const cards = shown.map((item) => ({ key: cardKey(item), id: item.id, cellNumber: item.cellNumber }));
+  const stored = cellsIn(getPlacements(placeOf({ viewId })), area.gridId);
+  const { cells } = cellsOf(cards, { ...area, bounds: boundsOf("category") }, stored);
+  const cellOf = new Map(shown.map((item, at) => [item, cells[at]!]));
+  const placeIn = (item: QuickItem) => cellOf.get(item) ?? Number.MAX_VALUE;
+  return [...menu.categories].sort((one, other) => placeIn(one) - placeIn(other));
 }
 
 /** What the restaurant has arranged holds from now on, everywhere or in one area. */

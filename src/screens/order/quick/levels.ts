@@ -27,6 +27,7 @@ import { type PathEntry, withPath } from "../../../services/orders/rules/items/l
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
 import { applyToCart } from "../cart/add";
+import { categoriesInPlace } from "../layout/standing-cells";
 import { beforeDraw, cart, change, getState, place } from "../state";
 import { getQuickMenu, menuChanged } from "./menu";
 
@@ -62,6 +63,9 @@ function takeNews(): void {
   keep(menu, stored, isStart ? stored?.line : undefined);
 }
 
+const begin = (menu: QuickMenu): QuickPicks =>
+  firstPicks({ ...menu, categories: categoriesInPlace(menu, getState().viewId) });
+
 /** What was open and chosen goes on, as far as the menu still has it. */
 function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | undefined): void {
   if (getState().isAdminMode && picks) {
@@ -69,7 +73,7 @@ function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | u
     return;
   }
   const line = cart.lines.find((other) => other.lineId === lineId);
-  const kept = picks ? keepOpen(menu, picks, line) : firstPicks(menu);
+  const kept = picks ? keepOpen(menu, picks, line) : begin(menu);
   change({ picks: kept, ...(kept.edit && { editedLine: lineId }) });
   if (picks?.edit && !kept.edit) applyToCart({ endEdit: true });
   takeOffSoldOut(menu, line);
@@ -119,7 +123,7 @@ function keepUp(): void {
   // a dish that was only looked at is not sold, and one that was being sold is not what is looked at
   if (isOtherMode && picks) {
     change({ picks: isAdminMode ? keepWay(menu, picks) : keepPicks(menu, picks), editedLine: undefined });
-  } else if (!picks) change({ picks: firstPicks(menu) });
+  } else if (!picks) change({ picks: begin(menu) });
   else if (picks.edit && editedLine === undefined) change({ picks: endEdit(menu, picks) });
   if (getState().picks !== stored) storeSoon(storePicks);
 }
