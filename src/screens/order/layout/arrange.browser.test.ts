@@ -6,9 +6,11 @@ import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { missingIn } from "../quick/required";
 import { change } from "../state";
 import { areasOf } from "./areas";
-import { changeArea, moveCard } from "./arrange";
+import { changeArea, moveCard, withDrop } from "./arrange";
+import { cellsOf } from "./cells";
 import { openAreas } from "./geometry";
-import { cellsIn, followPlacements, getPlacements, placementsPathFor } from "./placements";
+import { cellsToKeep } from "./kept-cells";
+import { cellsIn, followPlacements, getPlacements, type Placements, placementsPathFor } from "./placements";
 import { placeCards } from "./standing-cells";
 
 let own: SignedInForTest;
@@ -83,4 +85,30 @@ test("an area that was made larger is so in its category, on every till, until t
   await own.setFaults({ documents: [{ path, refuse: "write" }] });
   await expect(changeArea("level1", { rows: 1 })).rejects.toThrow("may not change the menu");
   expect(rows()).toEqual([10, 2, 3, 3]);
+});
+
+test("options that two dishes get move none, also where one of the two needs another row for them", () => {
+  const dish = (id: string) => ({ id, level: "level1", parentIds: ["food"] }) as const;
+  const items = [{ id: "food", level: "category" } as const, dish("burger"), dish("soup")];
+  const group = (id: string, count: number, ...parentIds: string[]) => ({
+    ...({ id, level: "level2", parentLevel: "level1" } as const),
+    parentIds,
+    options: Array.from({ length: count }, (_, at) => ({ id: `${id}${at}`, label: "Option" })),
+  });
+  const [own, bread, sauce] = [
+    group("own", 19, "burger"),
+    group("bread", 2, "soup"),
+    group("s", 4, "burger", "soup"),
+  ];
+  const menu = { items, customizations: [own, bread] };
+  const drops = cellsToKeep({ branch: own.id, viewId: "new" }, menu, {
+    items,
+    customizations: [own, bread, sauce],
+  });
+  const stored = cellsIn(drops.reduce<Placements>(withDrop, {}), "m2Level2Grid");
+  for (const before of [own, bread]) {
+    const cards = [...before.options, ...sauce.options].map(({ id }) => ({ key: id, id }));
+    const { cells } = cellsOf(cards, { cols: 7, rows: 3 }, stored);
+    expect(cells.slice(0, before.options.length)).toEqual([...before.options.keys()]);
+  }
 });

@@ -135,7 +135,7 @@ function show(place: Place, placements: Placements, gridId?: string): void {
   redraw();
 }
 
-function withDrop(placements: Placements, drop: GridDrop): Placements {
+export function withDrop(placements: Placements, drop: GridDrop): Placements {
   const stored = cellsIn(placements, drop.gridId);
   return { ...placements, [drop.gridId]: withCells(stored, cellsAfterDrop(stored, drop), drop) };
 }

@@ -136,7 +136,11 @@ export function cellsAfterDrop(stored: StoredCells, drop: Drop): Record<string, 
   const saved = new Map<string, number>();
   let moved: number[];
   if (key === undefined) {
-    moved = [...cards.keys()].filter((index) => !Object.hasOwn(drop.held, cards[index]!.key));
+    // where a shared card has a cell already, other dishes need it there
+    const isPlaced = ({ id, isShared }: PlacedCard) => isShared === true && Object.hasOwn(stored.cells, id);
+    moved = [...cards.keys()].filter(
+      (index) => !Object.hasOwn(drop.held, cards[index]!.key) && !isPlaced(cards[index]!),
+    );
   } else {
     const at = cards.findIndex((card) => card.key === key);
     if (at < 0) return {};

@@ -1,7 +1,7 @@
 import { editQuickMenu } from "../../../services/menu/edits/quick-records";
 import type { Saving } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
-import type { QuickLevel } from "../../../services/menu/rules/menu-types";
+import type { QuickCustomization, QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
 import { type QuickRecords, quickChangesOf } from "../../../services/menu/rules/quick/quick-changes";
 import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import {
@@ -12,7 +12,7 @@ import {
   wayTo,
 } from "../../../services/menu/rules/quick/quick-tree";
 import { areasIn, boundsOf } from "./areas";
-import { type GridDrop, keepCells } from "./arrange";
+import { type GridDrop, keepCells, withDrop } from "./arrange";
 import { cardKey, cellIdOf, cellsAfterDrop, cellsOf, type PlacedCard } from "./cells";
 import { cellsIn, getPlacements } from "./placements";
 
@@ -40,13 +40,13 @@ interface Opened {
   level: QuickLevel;
 }
 
-function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): GridDrop[] {
+export function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): GridDrop[] {
   const [before, after] = [indexQuickMenu(menu), indexQuickMenu(changed)];
   const touched = quickChangesOf(menu, changed).map(({ id }) => id);
   const levels = [before, after].flatMap((tree) => touched.flatMap((id) => levelsWith(tree, id)));
   const placements = getPlacements(place);
   const distinct = new Map(levels.map((opened) => [JSON.stringify(opened), opened]));
-  return [...distinct.values()].flatMap((opened): GridDrop | [] => {
+  const drops = [...distinct.values()].flatMap((opened): GridDrop | [] => {
     const cards = cardsOn(after, opened);
     const was = cardsOn(before, opened);
     const area = areasIn(after, place.viewId, opened.path[0]).find(({ level }) => level === opened.level);
@@ -56,7 +56,7 @@ function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): G
     const known = cellsIn(placements, gridId);
     const { cells, rows: had } = cellsOf(was, grid, known);
     const held = Object.fromEntries(was.map(({ key }, at) => [key, cells[at]!]));
-    const drop = {
+    return {
       gridId,
       reason: "quick_items_changed",
       cards,
@@ -65,7 +65,14 @@ function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickRecords): G
       known,
       ...(had > rows && { rows: had }),
     };
-    return Object.keys(cellsAfterDrop(known, drop)).length > 0 ? drop : [];
+  });
+  // a cell that is free among the most cards is free below the other dishes, too
+  drops.sort((one, other) => other.cards.length - one.cards.length);
+  let next = placements;
+  return drops.filter((drop) => {
+    const isNeeded = Object.keys(cellsAfterDrop(cellsIn(next, drop.gridId), drop)).length > 0;
+    if (isNeeded) next = withDrop(next, drop);
+    return isNeeded;
   });
 }
 
@@ -83,10 +90,13 @@ function levelsWith(menu: QuickTree, id: string): Opened[] {
 /** In the order in which they take their cells. */
 function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
   const content = levelsOf(menu, path).find((one) => one.level === level);
+  // what hangs under several, or higher up, stands below other dishes, too
+  const isElsewhere = (record: QuickItem | QuickCustomization) =>
+    path.length > 0 && parentsOf(record).some((parent) => parent !== path.at(-1));
   const items = content?.items ?? menu.categories;
   const options = (content?.groups ?? []).flatMap((group) =>
     group.options.map((option): PlacedCard => {
-      const isShared = parentsOf(menu.choices.get(group.id)!).length > 1;
+      const isShared = isElsewhere(menu.choices.get(group.id)!);
       return { key: cardKey({ id: option.id, group: group.id }), id: cellIdOf(group, option), isShared };
     }),
   );
@@ -95,7 +105,7 @@ function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
       key: cardKey(item),
       id: item.id,
       cellNumber: item.cellNumber,
-      isShared: parentsOf(item).length > 1,
+      isShared: isElsewhere(item),
     }),
   );
   return [...own, ...options];
