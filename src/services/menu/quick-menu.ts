@@ -2,7 +2,6 @@ import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
 import { keysWith, onStoreChange, withLock } from "../../base/store";
-import { isRecord } from "../../base/text";
 import { MINUTE } from "../../base/time";
 import type { CloudRecord } from "../cloud/records";
 import { BRAIN_PREFIX, noteUse } from "./copies";
@@ -16,6 +15,7 @@ import {
   renewQuickCopy,
   storeQuickCopy,
 } from "./quick-copies";
+import { withSoundOptions } from "./rules/cards/join";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
 import { type QuickChange, type QuickRecords, withQuickChanges } from "./rules/quick/quick-changes";
 import { sortQuickEntries } from "./rules/quick/quick-order";
@@ -185,11 +185,6 @@ function inOrder({ items, customizations }: QuickRecords, before?: QuickRecords)
 
 function entriesOf<Entry>(records: CloudRecord[]): Entry[] {
   return records.map(({ id, fields }) => ({ ...fields, id }) as Entry);
-}
-
-/** Other programs leave holes in a list. */
-function withSoundOptions({ options, ...group }: QuickCustomization): QuickCustomization {
-  return { ...group, options: Array.isArray(options) ? options.filter(isRecord) : [] };
 }
 
 async function keep(key: string, read: BrainQuickMenu, lastEdits: unknown): Promise<void> {

@@ -2,6 +2,7 @@ import { doc, getDoc, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../../services/cloud/test-cloud";
 import { viewPathFor } from "../../../services/menu/documents";
+import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { missingIn } from "../quick/required";
 import { change } from "../state";
@@ -88,8 +89,8 @@ test("an area that was made larger is so in its category, on every till, until t
 });
 
 test("options that two dishes get move none, also where one of the two needs another row for them", () => {
-  const dish = (id: string) => ({ id, level: "level1", parentIds: ["food"] }) as const;
-  const items = [{ id: "food", level: "category" } as const, dish("burger"), dish("soup")];
+  const dish = (id: string): QuickItem => ({ id, level: "level1", parentIds: ["food"] });
+  const items: QuickItem[] = [{ id: "food", level: "category" }, dish("burger"), dish("soup")];
   const group = (id: string, count: number, ...parentIds: string[]) => ({
     ...({ id, level: "level2", parentLevel: "level1" } as const),
     parentIds,

@@ -108,9 +108,14 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   expect(allLeft).toEqual(row.left ?? []);
 });
 
-test("what is no card is left out, and of two with one id the first stays", () => {
-  const [tea, soup] = [{ id: "tea" }, { id: "cat_soup" }];
-  const cards = [null, tea, { title: "Nobody" }, { ...tea, price: 2 }];
+test("what is no card or option is left out, and of two with one id the first stays", () => {
+  const [tea, soup] = [{ id: "tea", options: [{ label: "Milk" }] }, { id: "cat_soup" }];
+  const cards = [
+    null,
+    { ...tea, options: [null, ...tea.options] },
+    { title: "Nobody" },
+    { ...tea, price: 2 },
+  ];
   const kioskMenuData = { categories: null, cards: [soup, null, soup] };
   const pages = { bar: { cards } };
   const menu = joinMenu({ menustate: { kioskMenuData, kioskSubmenus: pages, submenus2: pages } });

@@ -50,13 +50,20 @@ export function joinMenu(documents: Documents): Menu {
 function soundList<Entry extends { id: string }>(stored: unknown): Entry[] {
   if (!Array.isArray(stored)) return [];
   const ids = new Set<string>();
-  const sound = stored.filter((entry) => {
+  const sound = stored.flatMap((entry) => {
     const id = isRecord(entry) ? textOf(entry.id) : "";
     const isNew = id !== "" && !ids.has(id);
     ids.add(id);
-    return isNew;
+    return isNew ? withSoundOptions(entry) : [];
   });
-  return sound.length === stored.length ? stored : sound;
+  return sound.length === stored.length && sound.every((entry, at) => entry === stored[at]) ? stored : sound;
+}
+
+/** Other programs leave holes in the options of a card or group. */
+export function withSoundOptions<Entry extends { options?: unknown }>(entry: Entry): Entry {
+  const { options } = entry;
+  if (!options || (Array.isArray(options) && options.every(isRecord))) return entry;
+  return { ...entry, options: Array.isArray(options) ? options.filter(isRecord) : [] };
 }
 
 function soundSubmenu(fields: Fields): MenuSubmenu {
