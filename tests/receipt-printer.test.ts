@@ -70,10 +70,11 @@ test("the first receipt of a new counter comes out of the printer that stands th
     await chooseDevice(page, `Front counter Zuriz Ivere • ${branch}`);
     return page;
   });
+  // while it still loads its screens it may miss the printers, which have to answer at once, and what is said for two seconds
+  await page.frameLocator("#m2Frame").getByText("Classic Burger").waitFor({ state: "attached" });
   await page.getByRole("option").first().click();
   await page.getByRole("button", { name: "Print", exact: true }).click();
-  await page.getByText("Print job dispatched.").waitFor();
-  expect(counter.papers).toEqual(["Office"]);
+  await expect.poll(() => counter.papers).toEqual(["Office"]);
 });
 
 test("another app shows the printer setup alone, and its device does not become a counter", async () => {

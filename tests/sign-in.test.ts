@@ -108,7 +108,8 @@ test("a new restaurant's first day, and its second start without the Internet", 
 
   cloud.switches.set({ connection: "silent" });
   await page.reload();
-  await board(page).waitFor({ timeout: 12_000 });
+  // the kit by itself would take 30 seconds
+  await board(page).waitFor({ timeout: 25_000 });
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Device Branch" }).click();
   await page.getByText(second, { exact: true }).waitFor();
