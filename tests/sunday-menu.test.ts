@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
+import type { MenuState, MenuSubmenu } from "../src/services/menu/rules/menu-types";
 import { card, enterAdminMode, openEditor, press } from "./editor";
 import { startDemo } from "./journeys";
 
@@ -20,6 +21,26 @@ async function says(page: Page, text: string): Promise<void> {
   await press(page, "OK");
 }
 
+/** Both kitchens have a bar, and only one has a grill. */
+async function sendToBar(dish: string): Promise<void> {
+  const path = "branches/B2/views/brunch/menu/menustate";
+  const { fields } = cloud.database.get(path)!;
+  const { kioskSubmenus = {} } = fields as unknown as MenuState;
+  const cards = Object.values(kioskSubmenus).flatMap(({ cards = [] }) => cards);
+  cards.find(({ title }) => title === dish)!.extraPrinterRoutes = ["grill", "bar"];
+  const bar = {
+    id: "bar",
+    name: "Bar",
+    connectionType: "network",
+    ipAddress: "192.0.2.7",
+    groupIds: ["bar"],
+  };
+  await cloud.database.transaction((transaction) => {
+    transaction.set(path, fields);
+    transaction.merge("branches/B1/settings/config", { kitchenPrintV2Printers: [bar] });
+  });
+}
+
 const menuOf = (branch: string, view: string) =>
   cloud.database
     .query({ collection: `branches/${branch}/views/${view}/menu` })
@@ -28,6 +49,7 @@ const menuOf = (branch: string, view: string) =>
 test("a Sunday menu is made of the daily one and of dishes from the other restaurant, and both stay as they were", {
   timeout: 120_000,
 }, async () => {
+  await sendToBar("Shakshuka");
   const [here, there] = [await openAdmin("B1"), await openAdmin("B2")];
   const [daily, brunch] = [menuOf("B1", "kiosk"), menuOf("B2", "brunch")];
   await press(here, "Settings");
@@ -78,6 +100,10 @@ test("a Sunday menu is made of the daily one and of dishes from the other restau
   cloud.switches.set({});
   await press(here, "Paste");
   await says(here, "✅ 3 card(s) pasted (with 3 submenu(s) & their cards).");
+  const desserts = cloud.database.get("branches/B1/views/sunday/menu/sub__sub_desserts")
+    ?.fields as unknown as MenuSubmenu;
+  const shakshuka = desserts.cards?.find(({ title }) => title === "Shakshuka");
+  expect(shakshuka?.extraPrinterRoutes).toEqual(["bar"]);
   await press(here, "Auto Layout");
   await says(here, "✅ Auto layout done for 7 card(s).");
 

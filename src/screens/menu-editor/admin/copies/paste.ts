@@ -1,6 +1,9 @@
 import { firstText, messageOf, recordOf, textOf } from "../../../../base/text";
+import { askBranchSettings } from "../../../../services/cloud/branch-settings";
 import { getCloud } from "../../../../services/cloud/client";
 import { isRefused } from "../../../../services/cloud/rules/refused";
+import { listExtraPrinters } from "../../../../services/kitchen-print/extra-printers";
+import { takeKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import { clearPastedCards, readCopiedCards } from "../../../../services/menu/copied-cards";
 import { beginAgain, editMenu, isFirestoreDocSizeExceededError } from "../../../../services/menu/edit-menu";
 import { getBranchSafe } from "../../../../services/menu/place";
@@ -11,7 +14,6 @@ import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { doOverlap, snapPosition } from "../../../../services/menu/rules/places/card-places";
 import { positionOf } from "../../../../services/menu/rules/places/placement";
 import { fnv1a32 } from "../../../../services/menu/rules/signature";
-import { loadCustomRoutes } from "../../../../services/printing/routes";
 import { showMessage } from "../../../../ui/overlays/dialog";
 import { shownPage } from "../../flow/flow";
 import { takeMenu } from "../../menu/menu";
@@ -33,7 +35,7 @@ export async function pasteCopied(): Promise<void> {
       return;
     }
     const { from } = copied;
-    const routes = from.branch === branch ? undefined : loadCustomRoutes().map(({ id }) => id);
+    const routes = from.branch === branch ? undefined : await routesOf(branch);
     const pasted = beforePaste(copied, { createdAt: new Date().toISOString(), routes });
     const { name, title } = (page === undefined ? undefined : menu?.pages[page]) ?? {};
     const place =
@@ -61,6 +63,12 @@ export async function pasteCopied(): Promise<void> {
   const isCovering = getState().viewId === viewId && coverOthers(page, seed);
   const hint = `They lie over cards that stood there. "Auto Layout" puts all of them side by side.`;
   await showMessage(isCovering ? `${done}\n\n${hint}` : done, "Paste");
+}
+
+/** Where a dish can be printed there: one that has lost its station would never be made. */
+async function routesOf(branch: string): Promise<string[]> {
+  takeKitchenPrinters(await askBranchSettings(branch));
+  return listExtraPrinters([]).map(({ id }) => id);
 }
 
 /** Pasted where they were copied, they can look as if nothing had happened, and hide what stood there. */

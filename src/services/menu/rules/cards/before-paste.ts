@@ -1,3 +1,4 @@
+import { normalizeRouteContextId } from "../../../printing/rules/routes";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { placeCard } from "../places/card-places";
 import { normalizeEntityPlacement } from "../places/placement";
@@ -41,5 +42,5 @@ export function beforePaste({ cards, submenus }: CopiedCards, { createdAt, route
 
 function keepRoutes(own: unknown, there: readonly string[]) {
   if (!Array.isArray(own)) return {};
-  return { extraPrinterRoutes: own.filter((route) => there.includes(route)) };
+  return { extraPrinterRoutes: own.filter((route) => there.includes(normalizeRouteContextId(route))) };
 }

@@ -153,10 +153,10 @@ test("a choice that is pasted beside its like is another one, with the step that
 
 test("copied cards stand where they stood, also those of older menus, and print where there is a printer", () => {
   const { cards } = beforePaste(
-    { cards: [{ id: "a", cellNumber: 11, extraPrinterRoutes: ["grill", "bar"] }, { id: "b" }], submenus: {} },
+    { cards: [{ id: "a", cellNumber: 11, extraPrinterRoutes: ["grill", "Bar"] }, { id: "b" }], submenus: {} },
     { createdAt: "", routes: ["bar"] },
   );
-  expect(cards[0]).toMatchObject({ extraPrinterRoutes: ["bar"] });
+  expect(cards[0]).toMatchObject({ extraPrinterRoutes: ["Bar"] });
   expect(cards.map(({ position }) => position)).toEqual([
     { left: 10, right: 80, top: 8, bottom: 84 },
     { left: 2, right: 54, top: 2, bottom: 74 },
