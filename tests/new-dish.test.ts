@@ -119,6 +119,12 @@ test("a new dish is sold on the other device at once, and costs what its guest w
   await press(cashier, "Main Menu");
   await tap(cashier, "Desserts");
   await card(cashier, "Fig Plate").getByText("$10.00").waitFor();
+  // the form begins with what was just typed on the card
+  cloud.switches.set({ documents: [{ path, late: "write", lateMs: 2_000 }] });
+  await price.fill("11");
+  await owner.locator(".open-card").getByTitle("Edit card").click();
+  await expect.poll(() => owner.locator("#addPrice").inputValue()).toBe("11");
+  await press(owner, "Cancel");
   cloud.switches.set({ documents: [{ path, late: "write", lateMs: 12_000 }] });
   await begin(owner, "Fig Cake", "5", "Add to Cart");
   await owner.locator("#saveCardPanelBtn").click();

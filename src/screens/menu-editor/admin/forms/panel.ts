@@ -14,6 +14,7 @@ import {
 } from "../../../../services/menu/edits/card-entry";
 import { brainEvents } from "../../../../services/menu/events";
 import { freeChoiceKey } from "../../../../services/menu/rules/cards/copies";
+import { findCard } from "../../../../services/menu/rules/cards/parts";
 import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
 import { targetsOf } from "../../../../services/menu/rules/cards/targets";
 import {
@@ -36,7 +37,7 @@ import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { shownPage } from "../../flow/flow";
 import { takeMenu } from "../../menu/menu";
 import { getState, onDraw, redraw } from "../../state";
-import type { CardOnScreen } from "../../tools";
+import { type CardOnScreen, withOwnChanges } from "../../tools";
 import { changeMenu } from "../save";
 import { openCard } from "../state";
 import { cardDeleted, isEdited, setEdited } from "./edited";
@@ -97,7 +98,9 @@ export async function openAddCardPanel(): Promise<void> {
 export async function openEditCardPanel({ card: { id }, page }: CardOnScreen): Promise<void> {
   const { viewId } = getState();
   if (panel?.isSaving || (panel && isEdited({ id, page, viewId })) || !(await mayLeave())) return;
-  const card = findStoredCard(viewId, { page, id });
+  // with what was just typed on the card itself
+  const menu = newestMenu(viewId);
+  const card = menu && findCard(withOwnChanges(menu) ?? menu, { page, id });
   if (!card) {
     showToast("Somebody has deleted this card meanwhile.");
     return;
