@@ -2,7 +2,7 @@ import { firstText, joinNames, messageOf } from "../../../base/text";
 import { isRefused } from "../../../services/cloud/rules/refused";
 import { isFirestoreDocSizeExceededError, MaybeSavedError } from "../../../services/menu/edit-menu";
 import { newestMenu, removeCard } from "../../../services/menu/edits/card-entry";
-import { nameOf } from "../../../services/menu/rules/cards/behavior";
+import { nameOf, saysCategory } from "../../../services/menu/rules/cards/behavior";
 import { leadsOf, NO_LEADS } from "../../../services/menu/rules/cards/doubles";
 import { isCategoryLikeCard } from "../../../services/menu/rules/cards/join";
 import { linkOf } from "../../../services/menu/rules/cards/links";
@@ -20,7 +20,7 @@ export async function deleteCard({ card, page }: CardOnScreen): Promise<void> {
   const { viewId } = getState();
   const { id, title, name } = card as MenuCard;
   const called = firstText(title, name, id);
-  if (page === undefined) {
+  if (page === undefined || saysCategory(card)) {
     const approval = await askAdminPin({
       action: "deleteCategory",
       reason: `Delete category: ${called}`,
