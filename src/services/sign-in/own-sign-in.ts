@@ -101,6 +101,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
     setAccount(account);
     keepDatabaseCopy();
     const { uid, branch } = account;
+    // the account may get a second branch: nobody has to be asked then
+    if (asksBranch) saveDeviceBranch(branch);
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
     const isSame =
       here?.uid === uid && here.branch === branch && here.deviceId === deviceId && !isVisitOver();
@@ -175,7 +177,6 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   function showBranches(account: Account): void {
     const choose = (branch: string) => {
-      saveDeviceBranch(branch);
       const chosen = { ...account, branch };
       if (adopt(chosen)) enter(chosen);
     };
