@@ -120,6 +120,10 @@ describe("the form of a card", () => {
       cards: [],
     });
     expect(withCardEntry(once, entry), "saved twice").toEqual(once);
+    const inside = { ...entry, form: { ...entry.form, newSubmenu: "Grill" } };
+    const named = withCardEntry(menu, inside);
+    expect(cardsOf(named)[2], "as the page it stands on").toMatchObject({ targetSubmenuId: "sub_grill" });
+    expect(withCardEntry(named, inside)).toEqual(named);
     expect(submenuNamed(once, "sauces & dips ", 1).id).toBe("sub_sauces_dips");
     expect(submenuNamed(once, "Sauces, Dips", 1).id).toBe("sub_sauces_dips_2");
     expect(targetsOf(once, "gone").map(({ label }) => label)).toEqual([

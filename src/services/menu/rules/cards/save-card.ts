@@ -42,7 +42,7 @@ export function withCardEntry(before: Menu, entry: CardEntry): Menu {
   let menu = emptyList(before);
   let target = form.target;
   if (target === NEW_SUBMENU && opensSubmenu(form, kind)) {
-    const submenu = submenuNamed(menu, form.newSubmenu, entry.madeAt);
+    const submenu = submenuNamed(menu, form.newSubmenu, entry.madeAt, page);
     target = submenu.id;
     menu = withSubmenu(menu, target, (there) => there ?? submenu);
   }
@@ -104,9 +104,11 @@ export function patchedForm(form: CardForm, { levels, ...patch }: CardPatch): Ca
   return { ...form, ...patch, ...picture, levels: { ...form.levels, ...levels } };
 }
 
-/** One of this name that the view has, else a new one. */
-export function submenuNamed(menu: Menu, name: string, now: number): MenuSubmenu {
-  const there = submenusOf(menu).find((submenu) => wordOf(nameOfSubmenu(submenu)) === wordOf(name));
+/** One of this name that the view has, else a new one. The card's own page is none: "Coffee" in "Coffee" would lead nowhere. */
+export function submenuNamed(menu: Menu, name: string, now: number, page?: string): MenuSubmenu {
+  const there = submenusOf(menu).find(
+    (submenu) => submenu.id !== page && wordOf(nameOfSubmenu(submenu)) === wordOf(name),
+  );
   return there ?? { id: newSubmenuId(menu, name, now), name: name.trim(), cards: [] };
 }
 
