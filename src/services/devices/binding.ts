@@ -88,13 +88,9 @@ export function isDeviceOf(branches: readonly string[]): boolean {
   return branch === "" || findBranchCode(branches, branch) !== undefined;
 }
 
-/** The branch that it was set up in, or is said to stand in; empty where nothing is known of that. */
+/** The branch that it was set up in; empty where nothing is known of that. */
 export function getDeviceBranch(): string {
   return textOf(readText(BRANCH));
-}
-
-export function saveDeviceBranch(branch: string): void {
-  keep(BRANCH, branch);
 }
 
 function getDeviceName(): string {

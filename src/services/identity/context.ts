@@ -26,6 +26,7 @@ const BRANCH_CODES = "restaurantBranchCodes";
 const RECORD = "restaurantRecord";
 const CHOSEN_RESTAURANT = "managerSelectedRestaurantUid";
 const SIGNED_OUT = "signedOut";
+const COMPUTER_BRANCH = "computerBranch";
 
 /**
  * Of a screen that signs in by itself. It works for one account and branch, whatever another window stores
@@ -152,6 +153,13 @@ export function setActiveBranch(code: string): void {
   setAccount({ ...account, branch });
 }
 
+/** Where the computer stands. The active branch alone can be the account's first one, which nobody has chosen. */
+export function noteComputerBranch(branch: string): void {
+  writeText(COMPUTER_BRANCH, branch);
+}
+
+export const getComputerBranch = (): string => textOf(readText(COMPUTER_BRANCH));
+
 /** Which of a manager's restaurants this device works for; empty when none is chosen, and for an owner. */
 export function getChosenRestaurant(): string {
   return textOf(readText(CHOSEN_RESTAURANT));
@@ -187,7 +195,7 @@ export function isStoredForOther(uid: string): boolean {
 
 export function forgetAccount(): void {
   own = undefined;
-  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT]) remove(key);
+  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT, COMPUTER_BRANCH]) remove(key);
 }
 
 function readList(value: unknown): string[] | undefined {

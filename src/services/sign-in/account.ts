@@ -5,7 +5,7 @@ import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { askForDocumentSoon } from "../cloud/follow";
 import { getDeviceBranch } from "../devices/binding";
-import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
+import { type Account, findAccount, getChosenRestaurant, getComputerBranch } from "../identity/context";
 import {
   branchCodesOf,
   findBranchCode,
@@ -42,10 +42,8 @@ export function accountOf(
   return main === undefined ? undefined : { uid, branch: main, branchCodes, record };
 }
 
-/**
- * The branch that this computer stands in. Nothing when nobody has said: screens that need no device work in the account's
- * first one until then.
- */
+/** The branch that this computer stands in: its device's, else the one that was chosen here. Nothing when nobody has said. */
 export function knownBranchOf({ branchCodes }: Account): string | undefined {
-  return branchCodes.length === 1 ? branchCodes[0] : findBranchCode(branchCodes, getDeviceBranch());
+  if (branchCodes.length === 1) return branchCodes[0];
+  return findBranchCode(branchCodes, getDeviceBranch()) ?? findBranchCode(branchCodes, getComputerBranch());
 }

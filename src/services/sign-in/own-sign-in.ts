@@ -15,12 +15,7 @@ import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import {
-  cacheDeviceRuntimeBindings,
-  getStoredDeviceId,
-  onDeviceBoundElsewhere,
-  saveDeviceBranch,
-} from "../devices/binding";
+import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
 import {
   type Account,
   findAccount,
@@ -28,6 +23,7 @@ import {
   isForgotten,
   isSignedOut,
   isVisitOver,
+  noteComputerBranch,
   noteSignedOut,
   onRestaurantChosenElsewhere,
   prepareAccount,
@@ -102,7 +98,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
     keepDatabaseCopy();
     const { uid, branch } = account;
     // the account may get a second branch: nobody has to be asked then
-    if (asksBranch) saveDeviceBranch(branch);
+    if (asksBranch) noteComputerBranch(branch);
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
     const isSame =
       here?.uid === uid && here.branch === branch && here.deviceId === deviceId && !isVisitOver();
