@@ -18,7 +18,8 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
     .query({ collection: `branches/${BRANCH}/orders` })
     .map(({ path, fields }) => ({ ...(fields as OrderDoc), orderId: path.split("/").at(-1) as CloudOrderId }))
     .find((each) => moneyOf(each).due > 500 && each.orderDayKey === dayKey(startOfDay(Date.now()) - 1))!;
-  const device = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  // somebody's phone: everything has its place there, too
+  const device = await browser.newContext({ viewport: { width: 844, height: 390 } });
   const page = await openCounter("Front counter", device);
   await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);
   const due = page.locator("#dueBox");

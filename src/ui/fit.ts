@@ -9,10 +9,19 @@ export function shareOfFullSize(): number {
   return Math.max(LEAST, Math.min(innerWidth / 1920, innerHeight / 1080));
 }
 
-/** For a screen that fills its window, but for a warning across its top. */
-export function fitToWindow(root: HTMLElement): void {
+/** With less room, at full size, buttons lie over each other. */
+const ROOM = { width: 1560, height: 800 };
+
+/** Less on a phone or an upright tablet. A keyboard that takes half of the window changes nothing: the device is asked. */
+function shareWithRoom(): number {
+  return Math.min(innerWidth / ROOM.width, Math.min(screen.width, screen.height) / ROOM.height);
+}
+
+/** For a screen that fills its window, but for a warning across its top. One that `flows` goes on below the window. */
+export function fitToWindow(root: HTMLElement, { flows = false } = {}): void {
   const fit = () => {
-    const scale = shareOfFullSize();
+    const share = shareOfFullSize();
+    const scale = flows ? share : Math.min(share, shareWithRoom());
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
   };

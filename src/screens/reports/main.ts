@@ -21,7 +21,7 @@ const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "reports-container" });
 const page = root.appendChild(document.createElement("div"));
 page.className = "reports";
-fitToWindow(page);
+fitToWindow(page, { flows: true });
 askForFocus();
 
 /** Counts how often the reports were opened or hidden: a PIN counts for the opening that asked for it. */
