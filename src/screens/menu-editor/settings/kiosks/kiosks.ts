@@ -65,7 +65,8 @@ export const kiosksSection: OpenSection = (settings) => {
   const showPicked = () => {
     const chosen = picked;
     const isShown = chosen === menu.place().viewId;
-    if (chosen === undefined || !isShown || chosen === menuOf(stored() ?? {})) return;
+    // a save that gives it its first hours chooses it, too
+    if (chosen === undefined || !isShown || form.isSaving() || chosen === menuOf(stored() ?? {})) return;
     const view = menu.view();
     if (!view || !hasKioskHours(view)) return;
     void form.choose({
