@@ -1,6 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./tests/chromium.ts";
+import { LongestFirst } from "./tests/longest-first.ts";
 
 const shared = {
   exclude: ["**/node_modules/**", "**/dist/**"],
@@ -18,6 +19,7 @@ export default defineConfig({
     reporters: ["dot", "./tests/count-reporter.ts"],
     // what a module says to the console is worth reading when its test fails
     silent: "passed-only",
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {
