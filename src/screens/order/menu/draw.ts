@@ -55,7 +55,7 @@ function waitingText(): string {
     : "The menu is being loaded";
 }
 
-const arrivals = createArrivals(16);
+const arrivals = createArrivals(8, 32);
 
 /** What the areas usually leave free at the right, for the names and stars of the levels. */
 const MARKS = 0.04;
@@ -232,7 +232,7 @@ function areaView(
     level === "category" ? nothing : levelMark(level, faces.length > 0, isRequired, missing),
   ];
   const place = `left:${percent(rect.left)};top:${percent(rect.top)};width:${percent(rect.width)};height:${percent(rect.height)}`;
-  return html`<section id=${id} class="m2p-rect" data-level=${level} style=${place}>
+  return html`<section id=${id} class=${faces.length > 0 ? "m2p-rect has-cards" : "m2p-rect"} data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
       ${repeat(
         placed.filter(({ face }) => isHere(face)),
