@@ -9,6 +9,7 @@ import {
   isExtraForm,
   opensSubmenu,
 } from "../../../../services/menu/rules/editing/card-form";
+import { typedIn } from "../../../../services/menu/rules/editing/item-form";
 import type { MenuCard } from "../../../../services/menu/rules/menu-types";
 import { MEASURES } from "../../../../services/menu/rules/quick/quick-tree";
 import { sign } from "../../../../ui/signs";
@@ -53,7 +54,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
     const isName = name === "choiceKey" || (name === "title" && isSoldOut(spot));
     const wordIn = ({ target }: Event) => (target as HTMLInputElement).value;
     const waits = (event: Event) => isName || (name === "price" && wordIn(event).trim() === "");
-    const typedIn = (event: Event) => ({ [name]: wordIn(event) });
+    const patch = (event: Event) => typedIn(form, name, wordIn(event));
     return html`<label class="qe-${name}"
       ><span>${label}</span
       ><input
@@ -63,9 +64,9 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         autocomplete="off"
         placeholder=${placeholder || nothing}
         .value=${live(form[name] ?? "")}
-        @input=${(event: Event) => (waits(event) ? note : changeOnSpot)(spot, typedIn(event))}
+        @input=${(event: Event) => (waits(event) ? note : changeOnSpot)(spot, patch(event))}
         @change=${(event: Event) => {
-          if (waits(event)) change(typedIn(event));
+          if (waits(event)) change(patch(event));
           leave();
         }}
         @blur=${leave}

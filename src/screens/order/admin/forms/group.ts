@@ -17,6 +17,7 @@ import {
   type OptionRow,
   withGroupForm,
 } from "../../../../services/menu/rules/editing/group-form";
+import { typedIn } from "../../../../services/menu/rules/editing/item-form";
 import {
   LEVEL_LABELS,
   type MenuPlace,
@@ -205,7 +206,7 @@ function optionRow(
     title=${title}
     aria-invalid=${name === "price" && error ? "true" : nothing}
     .value=${live(row[name])}
-    @input=${(event: Event) => set({ [name]: (event.target as HTMLInputElement).value })}
+    @input=${(event: Event) => set(typedIn(row, name, (event.target as HTMLInputElement).value))}
     @change=${name === "price" ? showAsRead : nothing}
   />`;
   const { length } = row.routes;

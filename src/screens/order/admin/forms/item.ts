@@ -14,6 +14,7 @@ import {
   itemFormOf,
   newItemForm,
   routesAbove,
+  typedIn,
   withItemForm,
   withRoutesBelow,
 } from "../../../../services/menu/rules/editing/item-form";
@@ -124,7 +125,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
   };
   const field = (name: "title" | "price" | "prep" | "printToKitchen" | "printToKitchenSecondLanguage") => ({
     value: form[name],
-    onInput: (value: string) => set({ [name]: value }),
+    onInput: (value: string) => set(typedIn(form, name, value)),
   });
 
   const change = (menu: QuickRecords) => {

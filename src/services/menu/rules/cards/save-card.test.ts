@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { type CardForm, cardFormOf, checkCard, NEW_SUBMENU, newCardForm } from "../editing/card-form";
 import { newRow } from "../editing/group-form";
+import { typedIn } from "../editing/item-form";
 import type { MenuCard, QuickItem } from "../menu-types";
 import { addOnGroup } from "../quick/quick-tree";
 import type { Menu } from "./join";
@@ -73,6 +74,18 @@ describe("the form of a card", () => {
       ),
       "nothing was changed",
     ).toEqual(menu);
+  });
+
+  test("what the kitchen reads of a thing goes along with its name, also where no form shows it", () => {
+    const off = { defaultOffLabel: "No nuts", defaultOffPrintToKitchen: "No nuts" };
+    const nuts = { id: "steak", title: "Nuts", behavior: "OPTIONAL", default: true, ...off } as const;
+    const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [nuts] } } };
+    const [card] = cardsOf(withCardPatch(there, spot, { defaultOffLabel: "No milk" }));
+    expect(card).toMatchObject({ defaultOffLabel: "No milk" });
+    expect(card).not.toHaveProperty("defaultOffPrintToKitchen");
+    expect(
+      ["Mild", "ML", ""].map((text) => typedIn({ label: "Mild", printToKitchen: text }, "label", "Hot")),
+    ).toEqual([{ label: "Hot", printToKitchen: "Hot" }, { label: "Hot" }, { label: "Hot" }]);
   });
 
   test("on the card itself its behavior can be taken away and given, and nothing else goes with it", () => {

@@ -20,7 +20,7 @@ import type {
 import { priceOf, storedPriceOf } from "../prices";
 import { defaultMeasure, MEASURES } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
-import { changedFields } from "./item-form";
+import { changedFields, goneFields } from "./item-form";
 
 /** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
 export interface CardForm {
@@ -278,7 +278,7 @@ export function withCardForm<Entry extends MenuCard | MenuCategory>(
 ): Entry {
   const before = cardFields(opened, kind);
   const after = cardFields(form, kind);
-  const gone = Object.keys(before).filter((name) => !(name in after));
+  const gone = goneFields(before, after);
   const { options, style, levels, targetSubmenuId, submenuId, openSubmenuId, ...fields } = changedFields(
     before,
     after,

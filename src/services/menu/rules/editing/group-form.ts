@@ -5,7 +5,7 @@ import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type { CustomizationRules, QuickCustomization, QuickCustomizationOption } from "../menu-types";
-import { changedFields } from "./item-form";
+import { changedFields, goneFields } from "./item-form";
 import { type MenuPlace, placeFields, placeOfRecord } from "./places";
 
 /** A group of options as its form has it. */
@@ -172,7 +172,7 @@ export function mergeOptions<Option extends { id?: string; label: string }>(
     if (!was) return option;
     const there = find(was);
     if (!there) return [];
-    const gone = Object.keys(was).filter((name) => !(name in option));
+    const gone = goneFields(was, option);
     const kept = Object.entries(there).filter(([name]) => !gone.includes(name));
     return { ...Object.fromEntries(kept), id: option.id, ...changedFields(was, option) } as Option;
   });

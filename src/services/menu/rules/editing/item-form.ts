@@ -124,3 +124,23 @@ export function changedFields<Fields extends object>(before: Fields, after: Fiel
     JSON.stringify(value) !== JSON.stringify(before[name as keyof Fields]);
   return Object.fromEntries(Object.entries(after).filter(differs)) as Partial<Fields>;
 }
+
+/**
+ * What changes in a form when somebody types. Under another name the kitchen reads that one too, where it has read the old one:
+ * else it would make what was there before.
+ */
+export function typedIn<Form extends { printToKitchen: string }>(
+  form: Form,
+  field: keyof Form & string,
+  text: string,
+): Partial<Form> {
+  const isName = field === "title" || field === "label";
+  const isSame = isName && form[field] !== "" && form[field] === form.printToKitchen;
+  return { ...(isSame && { printToKitchen: text }), [field]: text } as Partial<Form>;
+}
+
+/** What a form has emptied, and the kitchen's text for a default that is off: no form shows it, and it would say the old one. */
+export function goneFields(before: object, after: object): string[] {
+  const gone = Object.keys(before).filter((name) => !(name in after));
+  return "defaultOffLabel" in changedFields(before, after) ? [...gone, "defaultOffPrintToKitchen"] : gone;
+}

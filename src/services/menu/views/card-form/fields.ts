@@ -16,6 +16,7 @@ import {
   opensSubmenu,
 } from "../../rules/editing/card-form";
 import { newRow } from "../../rules/editing/group-form";
+import { typedIn } from "../../rules/editing/item-form";
 import type { CardBehavior } from "../../rules/menu-types";
 import { MEASURES } from "../../rules/quick/quick-tree";
 import { type KitchenTools, optionRow } from "./option-row";
@@ -148,7 +149,7 @@ function behaviorFields(fields: CardFields) {
 const text = ({ form, errors, set }: CardFields, name: TextName) => ({
   value: form[name],
   error: errors[name],
-  onInput: (value: string) => set({ [name]: value }),
+  onInput: (value: string) => set(typedIn(form, name, value)),
 });
 
 function extraFields(fields: CardFields) {

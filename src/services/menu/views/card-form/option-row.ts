@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { button } from "../../../../ui/controls/button";
 import { sign } from "../../../../ui/signs";
 import type { OptionRow } from "../../rules/editing/group-form";
+import { typedIn } from "../../rules/editing/item-form";
 
 /** An option of a choice, as a row of its form. */
 
@@ -33,7 +34,7 @@ export function optionRow(row: OptionRow, { error, kitchen, set, choose, remove 
       aria-label=${placeholder}
       aria-invalid=${name === "price" && error ? "true" : nothing}
       .value=${live(row[name])}
-      @input=${(event: Event) => set({ [name]: (event.target as HTMLInputElement).value })}
+      @input=${(event: Event) => set(typedIn(row, name, (event.target as HTMLInputElement).value))}
     />
   </div>`;
   return html`<div class="choice-option-row" role="group" aria-label=${row.label || "New option"}>
