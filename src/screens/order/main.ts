@@ -5,6 +5,7 @@ import { loadForSure } from "../../base/wait";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
 import { buildRegions } from "./regions";
+import { publishForTechnicians } from "./start/console";
 import { logOut } from "./start/log-out";
 import { startScreen } from "./start/screen";
 import { cart } from "./state";
@@ -12,6 +13,7 @@ import { cart } from "./state";
 const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "order-screen" });
 fitToWindow(root);
+publishForTechnicians();
 
 /** In a frame the screen around it is the counter, and nothing of one is loaded. */
 const alone = parent === window ? loadForSure(() => import("./session/alone")) : undefined;

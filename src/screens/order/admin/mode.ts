@@ -12,7 +12,6 @@ import { startCopies } from "./copies/copies";
 import { startForms } from "./forms/start";
 import { adminHeader } from "./header";
 import { adminModeEnded, selectItem } from "./state";
-import { publishUberFunctions } from "./uber-console";
 import { askToSell } from "./views/selector";
 import "./admin.css";
 
@@ -70,7 +69,6 @@ startCardTools();
 startAreaTools();
 startForms();
 startCopies();
-publishUberFunctions();
 startDrags(screen.querySelector<HTMLElement>("#menuContainer")!);
 // after the screen's own parts
 onDraw(() => {

@@ -12,13 +12,6 @@ import { getState } from "../../state";
 import { emptyCellTapped } from "../state";
 import { openPath } from "./menu";
 
-declare global {
-  interface Window {
-    /** For a technician's console: why an account may not change the menu of this screen. */
-    m2DebugCloud?: (about?: unknown) => Promise<unknown>;
-  }
-}
-
 /** The forms load in a pause after Admin Mode has begun: then they open without a network, too. */
 export function startForms(): void {
   pause()
@@ -31,8 +24,6 @@ export function startForms(): void {
     opening.catch(console.warn);
   });
   areaTools.wrap((inner, area, isRequired) => html`${inner(area, isRequired)}${invitation(area)}`);
-  window.m2DebugCloud = async (about = { action: "manual_check" }) =>
-    (await import("./diagnosis")).diagnoseCloud(about);
 }
 
 /** What to do first in a menu that is empty, where it is done. Whoever follows it begins in the first cell. */
