@@ -3,7 +3,6 @@ import { textOf } from "../../../../base/text";
 import { addUnits, isSameDish, newLineId, type OrderLine } from "../items/line";
 import { noteLines } from "../items/notes";
 import { toOrderItem } from "../items/written-line";
-import type { PassingFields } from "../metadata";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
 import type { OrderDoc, RenamedLine } from "../order-document";
@@ -34,7 +33,7 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   return newBill(oldest!, {
     ...money,
     ...guestOf(sources),
-    ...saidOf(oldest!, sources),
+    notes: noteLines(...sources.map((order) => order.notes)).join("\n") || undefined,
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
     discountValue: money.discountAmount,
@@ -48,14 +47,6 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
       .map(({ displayNumber, orderNumber }) => displayNumber ?? textOf(orderNumber))
       .join("+"),
   });
-}
-
-/** What else was said of the oldest holds for all. Their notes stand below each other. */
-function saidOf(oldest: OrderDoc, sources: readonly OrderDoc[]): OrderDoc {
-  const { source, viewId, pickupTime, scheduledFor, kitchenLeadTimeMin, createdAtClient } = oldest;
-  const notes = noteLines(...sources.map((order) => order.notes)).join("\n") || undefined;
-  const said = { source, viewId, pickupTime, scheduledFor, kitchenLeadTimeMin, createdAtClient, notes };
-  return said satisfies Record<keyof PassingFields, unknown>;
 }
 
 /** Each is found by the own name. There is room for one phone and one address: those of the first who has left any. */
