@@ -71,6 +71,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
   const drawHeader = () => {
     const isThere = placeOfScreen() !== undefined;
     layer.classList.toggle("ready", isThere);
+    layer.classList.toggle("empty", !isThere && !isLoading());
     loading.textContent = isThere ? "" : texts.loading;
   };
   const show = () => {
@@ -88,7 +89,8 @@ export function createOverlay(options: OverlayOptions): Overlay {
   };
   const sayItIsMissing = () => {
     clearTimeout(watch);
-    loading.textContent = "";
+    // a slow one may be half drawn under it
+    loading.textContent = isLoading() ? "" : texts.slow;
     showToast(texts.slow, "error", { ttlMs: 6_500 });
     showWayOut();
   };
