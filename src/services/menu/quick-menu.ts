@@ -5,7 +5,7 @@ import { keysWith, onStoreChange, withLock } from "../../base/store";
 import { MINUTE } from "../../base/time";
 import type { CloudRecord } from "../cloud/records";
 import { BRAIN_PREFIX, noteUse } from "./copies";
-import { menuPathFor, quickMenuMetaPathFor, readDocument, readInPauses } from "./documents";
+import { menuPathFor, quickMenuMetaPathFor, readInPauses, readSoon } from "./documents";
 import { brainEvents } from "./events";
 import { type Place, placeOf } from "./place";
 import {
@@ -144,7 +144,7 @@ export function refreshM2QuickMenuFromFirestore(place: Place, news?: QuickMenuMe
 }
 
 async function readMeta(place: Place): Promise<QuickMenuMeta> {
-  return (await readDocument(quickMenuMetaPathFor(place))).data() ?? {};
+  return (await readSoon(quickMenuMetaPathFor(place))).data() ?? {};
 }
 
 /** Clocks differ: the time of the cloud is part of it, as two tills can name the same one. */
