@@ -1,8 +1,10 @@
-import type { DocumentSnapshot } from "firebase/firestore/lite";
+import { type DocumentSnapshot, getDocs } from "firebase/firestore/lite";
 import { keysWith } from "../../base/store";
 import { isRecord } from "../../base/text";
+import { awaitAnswer } from "../cloud/branch";
+import { recordAt } from "../cloud/records";
 import { BRAIN_PREFIX, readCopy, takeOver } from "./copies";
-import { readDocument, viewPathFor, writeFields } from "./documents";
+import { READ_LIMIT, readDocument, viewPathFor, writeFields } from "./documents";
 import { brainEvents, type Via } from "./events";
 import { cloudPlaceOf, type Place, placeOf } from "./place";
 
@@ -86,6 +88,17 @@ export async function takeLayoutContexts(
     if (document.id === encoded || !ids.has(encoded))
       await takeLayout({ ...place, contextKey }, document, via);
   }
+}
+
+/**
+ * For a device that has none of them: its menu stands seconds before the live channel answers, and the levels would move
+ * under the first taps.
+ */
+export async function readFirstLayoutContexts(place: Place): Promise<void> {
+  if (knownContexts(place).length > 0) return;
+  const { parent } = recordAt(contextPathFor(place, "any"));
+  const { docs } = await awaitAnswer(getDocs(parent), READ_LIMIT);
+  if (knownContexts(place).length === 0) await takeLayoutContexts(place, docs, "refresh");
 }
 
 /** Keeps the layout that a document of the cloud holds, and tells this screen when it is another one. */

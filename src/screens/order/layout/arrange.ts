@@ -1,4 +1,5 @@
-import { type DocumentSnapshot, doc, serverTimestamp } from "firebase/firestore";
+import { doc, serverTimestamp } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { currentTime } from "../../../base/clock";
 import { changeTogether } from "../../../services/cloud/branch";
 import { getCloud } from "../../../services/cloud/client";

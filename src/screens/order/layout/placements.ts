@@ -1,10 +1,10 @@
-import type { DocumentSnapshot } from "firebase/firestore";
+import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { readNumber } from "../../../base/money";
 import { createSignal } from "../../../base/signal";
-import { readJson, writeJson } from "../../../base/store";
+import { readJson, readText, writeJson } from "../../../base/store";
 import { asRecord, isRecord, recordOf } from "../../../base/text";
 import { followDocument } from "../../../services/cloud/follow";
-import { menuPathFor } from "../../../services/menu/documents";
+import { menuPathFor, readSoon } from "../../../services/menu/documents";
 import type { Place } from "../../../services/menu/place";
 import { NO_CELLS, type StoredCells } from "./cells";
 
@@ -50,7 +50,13 @@ export function followPlacements(place: Place): () => void {
   };
   const warn = (error: unknown) =>
     console.warn("[M2] The arrangement of the cards cannot be followed:", error);
-  return followDocument(placementsPathFor(place), (document) => void take(document).catch(warn), warn);
+  const path = placementsPathFor(place);
+  // a new till has its menu seconds before the live channel answers, and its cards would move under the first taps
+  if (readText(copyKey(place)) === undefined)
+    readSoon(path)
+      .then((document) => (latest ? undefined : take(document)))
+      .catch(warn);
+  return followDocument(path, (document) => void take(document).catch(warn), warn);
 }
 
 /** This device shows them from now on. */
