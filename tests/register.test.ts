@@ -64,7 +64,11 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.locator(".register-row").first().waitFor();
   const card = (guest: string) => shell.getByRole("option").filter({ hasText: guest });
 
-  await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water");
+  await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water", "Cola");
+  // nobody has said of which size
+  await register.getByRole("button", { name: "Send to Kitchen" }).dblclick();
+  await register.getByText("Cola is not in the cart.").waitFor();
+  await register.frameLocator("#kioskEditFrame").getByRole("main").getByText("Cola", { exact: true }).click();
   await register.getByRole("button", { name: "Send to Kitchen" }).dblclick();
   await card("Rosa").click();
   // what the kitchen has is changed only by somebody who may void it

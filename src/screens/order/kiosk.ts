@@ -2,6 +2,7 @@ import { render } from "lit-html";
 import { changeBorrowed, describeCart } from "../../services/cart/borrowed";
 import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { KioskCart } from "../../services/frames/messages";
+import { leftOutText } from "../../services/menu/rules/quick/quick-missing";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { isModalOpen, modalsChanged } from "../../ui/overlays/modal";
@@ -10,7 +11,7 @@ import { openBorrowedLine, startLineEditing, touchLine } from "./cart/edit";
 import { cartTotals, orderTerms } from "./cart/totals";
 import { beginEdit, beginNewOrder, open } from "./commands";
 import { canHaveMore } from "./quick/levels";
-import { missingOf } from "./quick/required";
+import { missingOf, openDish } from "./quick/required";
 import { cart, change, getState, onDraw } from "./state";
 
 /**
@@ -44,7 +45,8 @@ function report(): void {
   const { session, viewId, editedLine: selected } = getState();
   // another tax rate changes them, too
   const isAsking = isModalOpen();
-  const news = [cart.lines, cart.mode, session, viewId, selected, cartTotals().totalCents, isAsking];
+  const dish = openDish();
+  const news = [cart.lines, cart.mode, session, viewId, selected, cartTotals().totalCents, isAsking, dish];
   if (news.every((value, place) => value === told[place])) return;
   told = news;
   const payload: KioskCart = {
@@ -53,6 +55,7 @@ function report(): void {
     selected,
     key: session.key,
     unfinished: findUnfinished(),
+    leftOut: dish && leftOutText(dish),
     isAsking,
   };
   sendMessage(parent, "kiosk:cartUpdate", { __nonce: session.nonce, payload });

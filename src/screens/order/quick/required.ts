@@ -2,7 +2,11 @@ import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import type { QuickMenu, QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
-import { findMissing, type MissingChoice } from "../../../services/menu/rules/quick/quick-missing";
+import {
+  findMissing,
+  type MissingChoice,
+  openDishOf,
+} from "../../../services/menu/rules/quick/quick-missing";
 import { shownLevels } from "../layout/areas";
 import { getState } from "../state";
 import { picksOf } from "./levels";
@@ -27,10 +31,8 @@ export function missingIn(menu: QuickMenu, picks: QuickPicks): MissingChoice[] {
   return findMissing(menu, picks, required.filter(isShown)).filter(({ levels }) => levels.every(isShown));
 }
 
-/** A dish that was tapped, and that only a size or the like would have put into the cart. */
+/** Tapped, and not in the cart yet. */
 export function openDish(): QuickItem | undefined {
-  const { picks } = getState();
-  const dish = picks?.edit ? undefined : getQuickMenu()?.items.get(picks?.path[1] ?? "");
-  // a card menu also opens what is no dish
-  return dish?.ofCards ? undefined : dish;
+  const menu = getQuickMenu();
+  return menu && openDishOf(menu, getState().picks);
 }

@@ -3,7 +3,7 @@ import { getOrdersStore } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
-import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
+import { leftOutText } from "../../../services/menu/rules/quick/quick-missing";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { handOver, type TakenOrder } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
@@ -70,11 +70,7 @@ function isLeftOut(): boolean {
   const dish = picks === told || cart.lines.length === 0 ? undefined : openDish();
   if (dish === undefined) return false;
   told = picks;
-  say(
-    `${titleOf(dish)} is not in the cart. Choose how it comes, or tap again to leave it out.`,
-    "warning",
-    6500,
-  );
+  say(leftOutText(dish), "warning", 6500);
   ignoreSecondTap();
   return true;
 }

@@ -24,7 +24,12 @@ import {
   tapCard,
 } from "../../../services/menu/rules/quick/quick-choices";
 import { changeLine, newLine, openLine } from "../../../services/menu/rules/quick/quick-line";
-import { findMissing, leastText } from "../../../services/menu/rules/quick/quick-missing";
+import {
+  findMissing,
+  leastText,
+  leftOutText,
+  openDishOf,
+} from "../../../services/menu/rules/quick/quick-missing";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
@@ -62,12 +67,14 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
     const discount = order?.discountType && { type: order.discountType, value: order.discountValue ?? 0 };
     const said = describeCart(cart, { ...terms, ...(discount && { discount }) });
     const name = String(nonce);
+    const dish = menu && openDishOf(menu, picks);
     told(name, {
       ...said,
       viewId,
       key: textOf(key) || `loc_${name}`,
       selected: edited?.lineId,
       unfinished: findUnfinished(),
+      leftOut: dish && leftOutText(dish),
     });
     redraw();
   };

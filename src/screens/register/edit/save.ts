@@ -17,6 +17,7 @@ import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showRegisterNotice } from "../notices";
 import { openPaymentModal } from "../payment/form";
 import { getFilters, selectTicket, setFilters } from "../state";
@@ -32,31 +33,37 @@ import {
   redraw,
 } from "./state";
 
+let isHearing = false;
+
 /**
  * The menu tells of a dish once it has drawn it. On a busy till whoever taps a dish and then a button of the cart would else
- * leave that dish out.
+ * leave that dish out. Answers false to the second tap of a hurried finger.
  */
-async function hearOfLastTap(): Promise<void> {
+async function hearOfLastTap(): Promise<boolean> {
+  if (isHearing) return false;
+  isHearing = true;
   for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
   await delay(0);
+  isHearing = false;
+  return true;
 }
 
 /** An order that is not taken after all would leave a number out. */
 async function claimNumber(): Promise<number> {
   const cart = getCart();
-  return cart?.cart.length && !cart.unfinished ? claimDisplayNumber() : 0;
+  return cart?.cart.length && !cart.unfinished && !isDishLeftOut(cart) ? claimDisplayNumber() : 0;
 }
 
 /** The order is taken, and paid next. */
 export async function checkout(): Promise<void> {
-  await hearOfLastTap();
+  if (!(await hearOfLastTap())) return;
   const order = takeNewOrder("checkout", await claimNumber());
   if (order) openPaymentModal(order, { isNew: true });
 }
 
 /** It goes to the kitchen unpaid. */
 export async function sendNewOrder(): Promise<void> {
-  await hearOfLastTap();
+  if (!(await hearOfLastTap())) return;
   const key = getCart()?.key;
   const order = takeNewOrder("kitchen", await claimNumber());
   if (order && key) tellOfKitchen(key, order);
@@ -138,7 +145,7 @@ export const isSavingNow = (): boolean => isSaving;
 
 /** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
 export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
-  await hearOfLastTap();
+  if (!(await hearOfLastTap())) return;
   const cart = getCart();
   const order = getEditedOrder();
   if (isSaving || !cart || !order || !isFinished(cart)) return;
@@ -193,9 +200,22 @@ async function save(
 }
 
 /** Opens the first line for which something has still to be chosen. */
-function isFinished({ unfinished, selected }: KioskCart): boolean {
-  if (!unfinished) return true;
-  showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
-  if (selected !== unfinished.lineId) openLine(unfinished.lineId);
+function isFinished(cart: KioskCart): boolean {
+  const { unfinished, selected, leftOut } = cart;
+  if (unfinished) {
+    showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
+    if (selected !== unfinished.lineId) openLine(unfinished.lineId);
+    return false;
+  }
+  if (!isDishLeftOut(cart)) return true;
+  told = cart;
+  showRegisterNotice(leftOut, { type: "warn", ttlMs: 6_500 });
+  ignoreSecondTap();
   return false;
 }
+
+/** The cart as it was when somebody was told of a dish that is not in it: the guest may only have asked about that. */
+let told: KioskCart | undefined;
+
+const isDishLeftOut = (cart: KioskCart) =>
+  cart.leftOut !== undefined && cart.cart.length > 0 && cart !== told;

@@ -1,6 +1,6 @@
 import type { CustomizationRules, QuickItem, QuickLevel } from "../menu-types";
 import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
-import { levelsOf, type QuickGroup } from "./quick-tree";
+import { levelsOf, type QuickGroup, titleOf } from "./quick-tree";
 
 /** What is still to be chosen, and beside which levels that is said. */
 export interface MissingChoice {
@@ -55,4 +55,16 @@ export function reachableLeast(
 
 export function leastText(least: number, title: string): string {
   return `Please select at least ${least} option(s) for: ${title}`;
+}
+
+/** A dish that was tapped, and that only a size or the like would have put into the cart. */
+export function openDishOf(menu: QuickMenu, picks: QuickPicks | undefined): QuickItem | undefined {
+  const dish = picks?.edit ? undefined : menu.items.get(picks?.path[1] ?? "");
+  // a card menu also opens what is no dish
+  return dish?.ofCards ? undefined : dish;
+}
+
+/** For who ends an order while such a dish is open. */
+export function leftOutText(dish: QuickItem): string {
+  return `${titleOf(dish)} is not in the cart. Choose how it comes, or tap again to leave it out.`;
 }
