@@ -4,6 +4,7 @@ import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import type { QuickItem } from "../menu-types";
 import type { QuickRecords } from "../quick/quick-changes";
 import { isAddOn, isDirect } from "../quick/quick-levels";
+import { titleOf } from "../quick/quick-tree";
 import { behaviorOf, type MenuPlace, placeFields, placeOfRecord } from "./places";
 
 /** A dish, category or size as its form has it. Numbers stay as they are typed. */
@@ -29,7 +30,7 @@ export function newItemForm(place: MenuPlace): ItemForm {
 export function itemFormOf(item: QuickItem): ItemForm {
   return {
     place: placeOfRecord(item),
-    title: textOf(item.name) || textOf(item.title),
+    title: titleOf(item),
     price: priceField(item.price),
     isDirect: isDirect(item),
     ...(isAddOn(item) && { behavior: item.behavior }),
