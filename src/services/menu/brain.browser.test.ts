@@ -139,7 +139,7 @@ test("a device sees its quick menu and layouts, and what changes in them", async
   const dish = (id: string) => `${menuPathFor(place)}/m2QuickItems/${id}`;
   const context = (id: string) => `${viewPathFor(place)}/layoutContexts/${id}`;
   await writeElsewhere(viewPathFor(place), {
-    m2RequiredLevels: ["level2"],
+    m2RequiredLevels: ["level1", "level2"],
     layout: { rects: { a: 1, b: 1 } },
   });
   await writeElsewhere(dish("soup"), { name: "Soup", cellNumber: 2 });

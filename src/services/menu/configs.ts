@@ -60,7 +60,8 @@ export async function takeView(place: Place, document: DocumentSnapshot, via: Vi
   const config: BrainViewConfig = {
     ...place,
     exists: document.exists(),
-    m2RequiredLevels: Array.isArray(required) ? required : undefined,
+    // a dish always needs its first level
+    m2RequiredLevels: Array.isArray(required) ? required.filter((level) => level !== "level1") : undefined,
     ...commonFields(document),
   };
   keepViewConfig(config, via);
