@@ -28,10 +28,10 @@ const isQuick = () => !isCardView(getState().viewId);
 
 const CARD_TOOLS: Record<"copy" | "edit" | "delete", CardTool> = {
   copy: {
-    isFor: (card) => isDish(card) && isQuick(),
+    isFor: (card) => itemOf(card) !== undefined && isQuick(),
     title: () => "Select for copy",
-    isOn: ({ id }) => isTicked(id),
-    onTap: ({ id }) => tick(id),
+    isOn: ({ id, group = id }) => isTicked(group),
+    onTap: ({ id, group = id }) => tick(group),
   },
   edit: {
     isFor: () => true,
