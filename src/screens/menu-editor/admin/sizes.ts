@@ -42,9 +42,8 @@ function standardOf({ page }: CardOnScreen): CardSize | undefined {
 
 /** Nobody waits for it: the next tap goes on from there. */
 export function changeTextSize(card: CardOnScreen, by: number): unknown {
-  const position = positionOf(card.card);
-  if (!position) return showMessage("❌ Could not read this category position.");
-  void saveCardPosition(card, position, textSizeOf(Math.max(1, textSizeOn(card) + by)));
+  if (!positionOf(card.card)) return showMessage("❌ Could not read this category position.");
+  void saveCardPosition(card, undefined, textSizeOf(Math.max(1, textSizeOn(card) + by)));
   return undefined;
 }
 

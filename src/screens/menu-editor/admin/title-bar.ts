@@ -51,7 +51,14 @@ function placeOf(): { place: string; page: string | undefined; stored: Entry } {
   return { place: JSON.stringify([viewId, page]), page, stored };
 }
 
-/** What stands in the fields, and whether it can be saved. */
+/** What somebody has changed, and no more: another one may have renamed the page meanwhile. */
+interface Changes {
+  name?: string;
+  /** Null: as large as the view's. */
+  size?: number | null;
+}
+
+/** What stands in the fields, and what of it can be saved. */
 function getEntry() {
   const { place, page, stored } = placeOf();
   if (typed?.place !== place) typed = undefined;
@@ -60,14 +67,17 @@ function getEntry() {
   const size = textSizeOf(entry.size);
   const isSize = !typed?.isNoNumber && (entry.size.trim() === "" || size !== undefined);
   const isSound = isSize && (page === undefined || name !== "");
-  const hasChanged = `${size ?? ""}` !== stored.size || (page !== undefined && name !== stored.name);
-  return { place, page, entry, name, size, canSave: isSound && hasChanged };
+  const changes: Changes = {
+    ...(page !== undefined && name !== stored.name && { name }),
+    ...(`${size ?? ""}` !== stored.size && { size: size ?? null }),
+  };
+  return { place, page, entry, changes, canSave: isSound && Object.keys(changes).length > 0 };
 }
 
 /** Enter can come before the screen has drawn what was typed. */
 function save(): void {
-  const { page, name, size, canSave } = getEntry();
-  if (canSave) void runOnce("submenuTitleSaveBtn", () => savePage(page, name, size));
+  const { page, changes, canSave } = getEntry();
+  if (canSave) void runOnce("submenuTitleSaveBtn", () => savePage(page, changes));
 }
 
 export function titleBar(tools: unknown): TemplateResult {
@@ -97,26 +107,27 @@ export function titleBar(tools: unknown): TemplateResult {
 }
 
 /** Without one of their own, categories are as large as the view's texts. */
-function withMainSize(menu: Menu, size: number | undefined): Menu {
+function withMainSize(menu: Menu, size: number | null): Menu {
   const { kioskMenuData: main } = menu;
   const { standardCategoryFontSizePx, standardCategoryCardFontSizePx, ...automatic } = main;
-  const sized = size === undefined ? automatic : { ...main, standardCategoryFontSizePx: size };
+  const sized = size === null ? automatic : { ...main, standardCategoryFontSizePx: size };
   return { ...menu, kioskMenuData: sized };
 }
 
 /** Without one, none of the older fields may give it either. */
-function withNameAndSize(submenu: MenuSubmenu, name: string, size: number | undefined): MenuSubmenu {
-  const { menuFontSize, viewFontSize, ...automatic } = submenu;
-  const sized = size === undefined ? automatic : submenu;
-  return { ...sized, name, title: name, textSizePx: size ?? null };
+function withNameAndSize(submenu: MenuSubmenu, { name, size }: Changes): MenuSubmenu {
+  const named = name === undefined ? submenu : { ...submenu, name, title: name };
+  if (size === undefined) return named;
+  const { menuFontSize, viewFontSize, ...automatic } = named;
+  return { ...(size === null ? automatic : named), textSizePx: size };
 }
 
-async function savePage(page: string | undefined, name: string, size: number | undefined): Promise<void> {
+async function savePage(page: string | undefined, changes: Changes): Promise<void> {
   const before = typed;
   try {
     const left = await (page === undefined
-      ? changeMenu((menu) => withMainSize(menu, size))
-      : changeSubmenu(page, (submenu) => withNameAndSize(submenu, name, size)));
+      ? changeMenu((menu) => withMainSize(menu, changes.size ?? null))
+      : changeSubmenu(page, (submenu) => withNameAndSize(submenu, changes)));
     if (left.length > 0) throw new Error("The submenu is gone.");
   } catch (error) {
     console.warn(page === undefined ? "[MAIN]" : "[SUBMENU]", error);
