@@ -186,6 +186,12 @@ test("a manager's two restaurants", async () => {
   await page.getByRole("button", { name: "Switch Restaurant" }).click();
   await page.getByRole("button", { name: "Logout" }).click();
   await page.getByLabel("Enter admin PIN to logout:").waitFor();
+
+  // and no guest makes the menu that he orders at a counter of the other restaurant
+  await page.evaluate(() => localStorage.setItem("ps:menuForGuests", "1"));
+  await page.goto(`${cloud.address}/new-panel.html`);
+  await page.locator("#settingsIcon").waitFor();
+  expect(await page.getByRole("button", { name: "Switch Restaurant" }).count()).toBe(0);
 });
 
 test("a full device does not call that a missing connection", async () => {

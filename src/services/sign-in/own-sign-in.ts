@@ -15,7 +15,12 @@ import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
+import {
+  cacheDeviceRuntimeBindings,
+  getStoredDeviceId,
+  isForGuests,
+  onDeviceBoundElsewhere,
+} from "../devices/binding";
 import {
   type Account,
   findAccount,
@@ -109,7 +114,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   function enter(account: Account): void {
     const { record } = account;
-    const canSwitch = getManagerRestaurantsList(record).length > 1;
+    // guests would make the screen a counter of another restaurant
+    const canSwitch = getManagerRestaurantsList(record).length > 1 && !isForGuests();
     const goBack = () => enter(account);
     // the screen that the device is for has its orders there
     const isElsewhere = need === "none" && getStoredDeviceId() !== "";
