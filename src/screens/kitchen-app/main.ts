@@ -46,7 +46,7 @@ startSignIn({
   element: root,
   login: { title: "Kitchen", subtitle: "Stand-in for the kitchen's own app", footer: "Corvanta" },
   device: "none",
-  asksBranch: true,
+  takesOrders: true,
   async onSignedIn({ branch }) {
     startPrinting();
     installKitchenPrint();

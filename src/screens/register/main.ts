@@ -36,7 +36,7 @@ startSignIn({
   login: { title: "Corvanta Register", subtitle: "Register Login", footer: "Corvanta · Point of sale" },
   // whatever computer stands around: it becomes a device by itself
   device: "none",
-  asksBranch: true,
+  takesOrders: true,
   onSignedIn: (context, logOut) => void start(context, logOut),
 });
 

@@ -26,7 +26,7 @@ const BRANCH_CODES = "restaurantBranchCodes";
 const RECORD = "restaurantRecord";
 const CHOSEN_RESTAURANT = "managerSelectedRestaurantUid";
 const SIGNED_OUT = "signedOut";
-const COMPUTER_BRANCH = "computerBranch";
+const CHOSEN_BRANCH = "chosenBranch";
 
 /**
  * Of a screen that signs in by itself. It works for one account and branch, whatever another window stores
@@ -153,12 +153,18 @@ export function setActiveBranch(code: string): void {
   setAccount({ ...account, branch });
 }
 
-/** Where the computer stands. The active branch alone can be the account's first one, which nobody has chosen. */
-export function noteComputerBranch(branch: string): void {
-  writeText(COMPUTER_BRANCH, branch);
+/**
+ * Somebody has said for which branch this computer takes orders, or into which one a tab of it looks. The active branch
+ * alone can be the account's first one, which nobody has chosen.
+ */
+export function noteChosenBranch(branch: string, takesOrders: boolean): void {
+  if (takesOrders) writeText(CHOSEN_BRANCH, branch);
+  else sessionStorage.setItem(CHOSEN_BRANCH, branch);
 }
 
-export const getComputerBranch = (): string => textOf(readText(COMPUTER_BRANCH));
+export function getChosenBranch(takesOrders: boolean): string {
+  return textOf(readText(CHOSEN_BRANCH) ?? (takesOrders ? "" : sessionStorage.getItem(CHOSEN_BRANCH)));
+}
 
 /** Which of a manager's restaurants this device works for; empty when none is chosen, and for an owner. */
 export function getChosenRestaurant(): string {
@@ -175,12 +181,6 @@ export function forgetChosenRestaurant(): void {
 
 export const isStoredBranch = (branch: string) => textOf(readText(BRANCH)) === branch;
 
-/** The branch in which the device works by now. This screen may still remember another one. */
-export function storedBranchOf({ uid, branch, branchCodes }: Account): string {
-  const stored = readText(UID) === uid ? findBranchCode(branchCodes, readText(BRANCH) ?? "") : undefined;
-  return stored ?? branch;
-}
-
 /** Hears when another window of the device goes over to another restaurant. */
 export function onRestaurantChosenElsewhere(listener: () => void): void {
   onStoreChange(CHOSEN_RESTAURANT, ({ foreign, value }) => {
@@ -195,7 +195,8 @@ export function isStoredForOther(uid: string): boolean {
 
 export function forgetAccount(): void {
   own = undefined;
-  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT, COMPUTER_BRANCH]) remove(key);
+  for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT, CHOSEN_BRANCH]) remove(key);
+  sessionStorage.removeItem(CHOSEN_BRANCH);
 }
 
 function readList(value: unknown): string[] | undefined {

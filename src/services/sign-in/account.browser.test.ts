@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { setAccount, storedBranchOf } from "../identity/context";
 import { accountOf, knownBranchOf } from "./account";
 
 const record = { branchCode: "MAIN", branchCodes: ["MAIN", "Harbor St"] };
@@ -14,23 +13,17 @@ test.each([
 });
 
 test.each([
-  ["after a logout is that of its device", {}, "HARBOR_ST", "Harbor St"],
+  ["is that of the computer's device, also after a logout", { deviceBranchCode: "HARBOR_ST" }, "Harbor St"],
+  ["was chosen there", { chosenBranch: "Harbor St" }, "Harbor St"],
   [
-    "is not the one that the reports took there",
+    "is not the one into which the reports look",
     { restaurantUid: "owner", restaurantBranch: "MAIN" },
-    "",
     undefined,
   ],
-])("the branch of a computer %s", (_, account, deviceBranchCode, branch) => {
+])("the branch in which a register sells %s", (_, stored, branch) => {
   localStorage.clear();
-  Object.assign(localStorage, { ...account, deviceBranchCode });
-  expect(knownBranchOf(accountOf("owner", record)!)).toBe(branch);
-});
-
-test("a screen without a device follows the branch that the device's own screen has gone to", () => {
-  localStorage.clear();
-  const account = { uid: "owner", branch: "MAIN", branchCodes: record.branchCodes, record };
-  setAccount(account);
-  localStorage.setItem("restaurantBranch", "Harbor St");
-  expect([accountOf("owner", record)?.branch, storedBranchOf(account)]).toEqual(["MAIN", "Harbor St"]);
+  Object.assign(localStorage, stored);
+  sessionStorage.setItem("chosenBranch", "MAIN");
+  expect(knownBranchOf(accountOf("owner", record)!, true)).toBe(branch);
+  expect(knownBranchOf(accountOf("owner", record)!, false)).toBe(branch ?? "MAIN");
 });

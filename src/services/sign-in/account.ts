@@ -5,7 +5,7 @@ import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { askForDocumentSoon } from "../cloud/follow";
 import { getDeviceBranch } from "../devices/binding";
-import { type Account, findAccount, getChosenRestaurant, getComputerBranch } from "../identity/context";
+import { type Account, findAccount, getChosenBranch, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
   findBranchCode,
@@ -42,8 +42,12 @@ export function accountOf(
   return main === undefined ? undefined : { uid, branch: main, branchCodes, record };
 }
 
-/** The branch that this computer stands in: its device's, else the one that was chosen here. Nothing when nobody has said. */
-export function knownBranchOf({ branchCodes }: Account): string | undefined {
+/**
+ * The branch for which a screen without a device works: that of the device there, else the one that was chosen. Nothing when
+ * nobody has said.
+ */
+export function knownBranchOf({ branchCodes }: Account, takesOrders: boolean): string | undefined {
   if (branchCodes.length === 1) return branchCodes[0];
-  return findBranchCode(branchCodes, getDeviceBranch()) ?? findBranchCode(branchCodes, getComputerBranch());
+  const said = [getDeviceBranch(), getChosenBranch(takesOrders)];
+  return said.map((branch) => findBranchCode(branchCodes, branch)).find(Boolean);
 }

@@ -2,7 +2,7 @@ import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { checkDeviceSetup } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
-import { type Account, findAccount, getChosenRestaurant, storedBranchOf } from "../identity/context";
+import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
   distinctTexts,
   isManagerRestaurantData,
@@ -40,7 +40,7 @@ export async function findStepInto(restaurant: string, uid: string): Promise<Nex
 }
 
 /** Only asks and stores nothing: meanwhile somebody else may have signed in. */
-export async function findNextStep(uid: string, need: DeviceNeed, asksBranch: boolean): Promise<NextStep> {
+export async function findNextStep(uid: string, need: DeviceNeed, takesOrders: boolean): Promise<NextStep> {
   const known = findAccount();
   // side by side with the record, which seldom has other branches than before
   const isKnown = known?.uid === uid && !isManagerRestaurantData(known.record);
@@ -68,11 +68,9 @@ export async function findNextStep(uid: string, need: DeviceNeed, asksBranch: bo
     }
   }
 
-  // it stores what it works with, and would take the device's own screen out of its branch
-  if (need !== "registered") account = { ...account, branch: storedBranchOf(account) };
   if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
-  if (asksBranch) {
-    const branch = knownBranchOf(account);
+  if (need === "none") {
+    const branch = knownBranchOf(account, takesOrders);
     if (branch === undefined) return { kind: "chooseBranch", account };
     account = { ...account, branch };
   }

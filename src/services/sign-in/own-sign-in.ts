@@ -28,7 +28,7 @@ import {
   isForgotten,
   isSignedOut,
   isVisitOver,
-  noteComputerBranch,
+  noteChosenBranch,
   noteSignedOut,
   onRestaurantChosenElsewhere,
   prepareAccount,
@@ -85,8 +85,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
   const { logOut, leave } = waysOut(screen);
   const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
   const need = isGuest ? "none" : screen.device;
-  // a tablet in the second branch would sell from the first one's menu, and have it cooked there
-  const asksBranch = isGuest || screen.asksBranch === true;
+  const takesOrders = isGuest || screen.takesOrders === true;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
   /** The restaurant that the device is being set up for, while it still belongs to another one. */
@@ -102,8 +101,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
     setAccount(account);
     keepDatabaseCopy();
     const { uid, branch } = account;
-    // the account may get a second branch: nobody has to be asked then
-    if (asksBranch) noteComputerBranch(branch);
+    if (need === "none") noteChosenBranch(branch, takesOrders);
     const deviceId = need === "registered" ? getStoredDeviceId() : "";
     const isSame =
       here?.uid === uid && here.branch === branch && here.deviceId === deviceId && !isVisitOver();
@@ -238,7 +236,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const step = await (next === "" ? findNextStep(uid, need, asksBranch) : findStepInto(next, uid));
+    const step = await (next === "" ? findNextStep(uid, need, takesOrders) : findStepInto(next, uid));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
@@ -289,7 +287,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
     if (known) showWaiting();
     else showLogin();
   }, LOGIN_AFTER);
-  const branch = known && (asksBranch ? knownBranchOf(known) : known.branch);
+  const branch = known && (need === "none" ? knownBranchOf(known, takesOrders) : known.branch);
   if (known && branch && next === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
     const account = { ...known, branch };
     adopt(account);

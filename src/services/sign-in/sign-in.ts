@@ -9,8 +9,11 @@ export interface SignInScreen {
   login: LoginCard;
   /** A page in somebody's own browser is no device of the restaurant, so the shell needs none there. */
   device: DeviceNeed;
-  /** It works in the branch that the computer stands in, and asks for that where nobody has said. */
-  asksBranch?: boolean;
+  /**
+   * One without a device that takes orders or cooks them. The branch that is chosen there holds until the logout; others ask
+   * in each tab, as an owner looks into one branch after the other.
+   */
+  takesOrders?: boolean;
   /** Takes over no sign-in from before, and keeps this one only as long as the page is open. */
   freshLogin?: boolean;
   /** Signs in by itself also in a frame: the page around it is another app's. */

@@ -3,7 +3,7 @@ import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
 import type { GateView } from "./gate";
 
-/** For a device of which nobody knows yet where it stands. */
+/** For a page that needs no device, where nobody has said yet for which branch it works. */
 export function branchesView(
   codes: readonly string[],
   on: { choose: (branch: string) => void; logOut: () => void },
@@ -13,7 +13,7 @@ export function branchesView(
       gate({
         wide: true,
         title: "Select Branch",
-        subtitle: "This device will work for the branch that you choose.",
+        subtitle: "This page works for one branch at a time.",
         content: pickCards(
           codes.map((code) => ({ value: code, label: code, sign: "plate" })),
           on.choose,
