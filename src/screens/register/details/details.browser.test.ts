@@ -17,6 +17,7 @@ test("a tap that comes before the selected order is drawn means that one, and ta
       source: name === "Pizza" ? "uber" : "register",
       items: [{ lineId: name, name, totalPrice: 10 }],
       total: 10,
+      notes: `${name} without nuts`,
       createdAt: now - index,
       updatedAt: now - index,
     })),
@@ -25,7 +26,7 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   followOrders();
   onDraw(() => render(detailsView(), document.body));
   const details = () => document.querySelector("#orderDetails")?.textContent;
-  await expect.poll(details).toContain("Soup");
+  await expect.poll(details).toContain("Soup without nuts");
   const notice = () => document.querySelector("#registerInlineNotice")?.textContent;
   const nextFrame = () => new Promise(requestAnimationFrame);
   const tapOn = (button: string) => document.querySelector<HTMLElement>(button)?.click();

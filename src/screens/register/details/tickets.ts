@@ -10,6 +10,7 @@ import { isFromPlatform } from "../../../services/orders/rules/platforms";
 import { isRefundTicket, stateOf } from "../../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
+import { ownNotes } from "../own-notes";
 import { type Group, selectTicket } from "../state";
 import { formatCurrency, formatDateTime } from "../texts";
 import { handleOrderItemCancel } from "./cancel";
@@ -65,6 +66,7 @@ function slip(ticket: TodayOrderRow, name: string, isShown: boolean): TemplateRe
       refundMethod: textOf(ticket.refundMethod),
       ...(mayCancel && { onCancel: (index: number) => void handleOrderItemCancel(ticket, index) }),
     })}
+    ${ownNotes(ticket, lines)}
     <p class="register-sums ui-number">
       Subtotal: ${formatCurrency(subtotal)}${others("Discount", -discount)} • Tax:
       ${formatCurrency(tax)}${others("Fees", fees)} • Total: ${formatCurrency(total)}

@@ -11,6 +11,7 @@ import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showRegisterPaidOrderMessage } from "../notices";
+import { ownNotes } from "../own-notes";
 import { formatCurrency } from "../texts";
 import { modeOf, readCart } from "./lines";
 import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
@@ -62,6 +63,7 @@ export function editCart(): TemplateResult {
   return html`<h2>Cart</h2>
     ${order && !closed ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
     ${closed ? html`<p class="register-edit-note paid" role="alert">${closed}</p>` : nothing}
+    ${order ? ownNotes(order, lines) : nothing}
     <div class="register-edit-lines">
       ${
         isPaid

@@ -1,6 +1,6 @@
 import { ORDER_NOTE_LINE } from "../../../services/orders/rules/items/item-lines";
 import { type OrderLine, readLine, readLines } from "../../../services/orders/rules/items/line";
-import { noteLines } from "../../../services/orders/rules/items/notes";
+import { ownNotesOf } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 
@@ -12,9 +12,7 @@ export function allLinesOf(order: OrderRow): OrderLine[] {
 /** The same as the panel lists them, with the order's own notes as the last one. */
 export function shownLines(order: OrderRow & { note?: string }): OrderLine[] {
   const lines = allLinesOf(order);
-  const onLines = noteLines(...lines.map(({ note }) => note));
-  // the first of equal texts counts, so what stands on a line already comes first and goes
-  const own = noteLines(...onLines, order.notes, order.note).slice(onLines.length);
+  const own = ownNotesOf(order, lines);
   if (own.length === 0) return lines;
   return [...lines, readLine({ itemId: ORDER_NOTE_LINE, note: own.join("\n"), __isKitchenNote: true })];
 }

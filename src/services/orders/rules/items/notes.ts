@@ -37,3 +37,13 @@ export function noteLines(...notes: unknown[]): string[] {
   }
   return [...lines.values()];
 }
+
+/** What is said of the order as a whole. What stands on one of its lines already is not said again. */
+export function ownNotesOf(
+  order: { notes?: unknown; note?: unknown },
+  lines: readonly { note: string }[],
+): string[] {
+  const onLines = noteLines(...lines.map(({ note }) => note));
+  // the first of equal texts counts
+  return noteLines(...onLines, order.notes, order.note).slice(onLines.length);
+}
