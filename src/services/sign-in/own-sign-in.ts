@@ -256,7 +256,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
     if (step.kind === "setUpDevice") setDeviceUp(step.account);
     if (step.kind === "work") {
       if (step.device) cacheDeviceRuntimeBindings(step.device);
-      if (adopt(step.account)) enter(step.account);
+      // the answer of the start must not take the choice away from somebody who is making it
+      if (adopt(step.account) && !gate.isShowing("otherRestaurant")) enter(step.account);
       if (!step.isConfirmed) askAgainLater();
     }
     if (step.kind !== "failed") return undefined;
