@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from "playwright";
+import type { Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { DocumentReference, type Fields, SERVER_TIME } from "../local/database/types";
 import { callAt } from "../local/demo/clock";
@@ -8,14 +8,12 @@ import type { PlaceOrderResponse } from "../src/services/orders/rules/order-docu
 import { startDemo } from "./journeys";
 import { tellShell } from "./order-screen";
 
-const { cloud, browser, openCounter } = await startDemo();
-let device: BrowserContext;
+const { cloud, shareCounter } = await startDemo();
+const takeCounter = shareCounter();
 let page: Page;
 
 beforeEach(async () => {
-  device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  page = await openCounter("Front counter", device);
-  return () => device.close();
+  page = await takeCounter();
 });
 
 const card = (text: string) => page.getByRole("option").filter({ hasText: text });
@@ -94,8 +92,10 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   await expect.poll(() => isVoided(ann), { timeout: 30_000 }).toBe(true);
   // by whom, the PIN has proved
   expect(stored(ann)?.cancelledBy).toBe(OWNER.name);
-  await page.getByRole("button", { name: "Voided" }).click();
+  const voided = page.getByRole("button", { name: "Voided" });
+  await voided.click();
   await card("Ann").waitFor();
+  await voided.click();
 });
 
 test("an order that the cloud cannot have goes for good; one that it may have is voided there", async () => {

@@ -13,7 +13,7 @@ import { OWNER } from "../local/demo/restaurant";
 import type { LocalOptions, RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { chooseDevice, logIn, openBrowser } from "./browser";
-import { startTestCloud } from "./local-cloud";
+import { addRestaurant, deleteOrder, startTestCloud } from "./local-cloud";
 
 interface Journeys {
   cloud: RunningLocal;
@@ -22,6 +22,8 @@ interface Journeys {
   devices: BrowserContext[];
   /** Makes a new device of this restaurant, and answers once its board is there. */
   openNewTill(restaurant: TestRestaurant, device?: BrowserContext): Promise<Page>;
+  /** See `share()`. Its restaurant has no orders when a journey takes it. */
+  shareTill(): () => Promise<{ page: Page; restaurant: TestRestaurant }>;
 }
 
 export async function startJourneys(
@@ -38,39 +40,67 @@ export async function startJourneys(
     await browser.close();
     await cloud.close();
   });
-  return {
-    cloud,
-    browser,
-    devices,
-    async openNewTill(restaurant, device) {
-      const page = await openShell({ cloud, browser, devices }, restaurant, device);
-      await page.getByRole("button", { name: "Create Device" }).click();
-      await page.getByText("No orders found.").or(page.getByRole("option")).first().waitFor();
-      return page;
-    },
+  const openNewTill = async (restaurant: TestRestaurant, device?: BrowserContext) => {
+    const page = await openShell({ cloud, browser, devices }, restaurant, device);
+    await page.getByRole("button", { name: "Create Device" }).click();
+    await page.getByText("No orders found.").or(page.getByRole("option")).first().waitFor();
+    return page;
+  };
+  const shareTill = () => {
+    const take = share(async () => {
+      const restaurant = await addRestaurant(cloud.database);
+      const device = await browser.newContext({ viewport: FULL_SIZE });
+      return { restaurant, page: await openNewTill(restaurant, device) };
+    });
+    return async () => {
+      const till = await take();
+      const orders = `branches/${till.restaurant.branch}/orders`;
+      for (const { path } of cloud.database.query({ collection: orders }))
+        await deleteOrder(cloud, till.restaurant, path.slice(orders.length + 1));
+      await till.page.getByText("No orders found.").waitFor();
+      return till;
+    };
+  };
+  return { cloud, browser, devices, openNewTill, shareTill };
+}
+
+/**
+ * What the journeys of a file take one after another, as opening a till is more work than most of them are. Each leaves it
+ * with the board of today, all filters off and nothing open. After one that failed there is a new one.
+ */
+export function share<Shared>(open: () => Promise<Shared>): () => Promise<Shared> {
+  let opened: Promise<Shared> | undefined;
+  afterEach(({ task }) => {
+    if (task.result?.state === "fail") opened = undefined;
+  });
+  return () => {
+    opened ??= open();
+    return opened;
   };
 }
 
 interface DemoJourneys extends Journeys {
   /** Signs the counter of this name in, and answers once its board shows orders. */
   openCounter(name?: string, device?: BrowserContext): Promise<Page>;
+  /** See `share()`. */
+  shareCounter(name?: string): () => Promise<Page>;
 }
 
 export async function startDemo(): Promise<DemoJourneys> {
   const journeys = await startJourneys({}, inject("demo"));
-  return {
-    ...journeys,
-    async openCounter(name = "Front counter", device) {
-      const page = await openShell(journeys, { email: OWNER.email, password: PASSWORD }, device);
-      await chooseDevice(page, name);
-      await page.getByRole("option").first().waitFor();
-      return page;
-    },
+  const openCounter = async (name = "Front counter", device?: BrowserContext) => {
+    const page = await openShell(journeys, { email: OWNER.email, password: PASSWORD }, device);
+    await chooseDevice(page, name);
+    await page.getByRole("option").first().waitFor();
+    return page;
   };
+  const shareCounter = (name?: string) =>
+    share(async () => openCounter(name, await journeys.browser.newContext({ viewport: FULL_SIZE })));
+  return { ...journeys, openCounter, shareCounter };
 }
 
 async function openShell(
-  { cloud, browser, devices }: Omit<Journeys, "openNewTill">,
+  { cloud, browser, devices }: Pick<Journeys, "cloud" | "browser" | "devices">,
   account: { email: string; password: string },
   givenDevice?: BrowserContext,
 ): Promise<Page> {
