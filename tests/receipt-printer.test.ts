@@ -36,6 +36,11 @@ test("each counter gets a printer of its own in three taps, and its receipts com
   const setup = await openPrinterSetup(front.page);
   await setup.getByText("Save as PDF").click();
   await setup.getByText(/saves files and prints nothing/).waitFor();
+  await setup.getByText("Another printer").click();
+  const port = setup.getByLabel("Port");
+  await port.clear();
+  await port.pressSequentially("9101");
+  expect(await port.inputValue()).toBe("9101");
   await setup.getByText("Office").click();
   await setup.getByRole("button", { name: "Test print" }).click();
   await setup.getByText("everything is set up").waitFor();

@@ -37,6 +37,8 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
   let isLooking = false;
   let isTesting = false;
   let printer = findPrinter();
+  /** As typed: an empty field is on its way to another number. */
+  let typedPort: string | undefined;
 
   const load = async () => {
     isLooking = true;
@@ -157,13 +159,18 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
                 name: "receipt-ip",
                 value: ipAddress,
                 placeholder: "192.168.1.50",
-                onInput: (value) => change({ ipAddress: value.trim() }),
+                // as with any printer that is chosen
+                onInput: (value) => change({ enabled: true, ipAddress: value.trim() }),
               })}
               ${numberField({
                 label: "Port",
                 name: "receipt-port",
-                value: String(port),
-                onInput: (value) => change({ port: readNumber(value) ?? 9100 }),
+                value: typedPort ?? String(port),
+                placeholder: "9100",
+                onInput(value) {
+                  typedPort = value;
+                  change({ port: readNumber(value) || 9100 });
+                },
               })}
             </div>`
           : nothing
