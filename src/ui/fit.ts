@@ -9,19 +9,27 @@ export function shareOfFullSize(): number {
   return Math.max(LEAST, Math.min(innerWidth / 1920, innerHeight / 1080));
 }
 
-/** With less room, at full size, buttons lie over each other. */
-const ROOM = { width: 1560, height: 800 };
-
-/** Less on a phone or an upright tablet. A keyboard that takes half of the window changes nothing: the device is asked. */
-function shareWithRoom(): number {
-  return Math.min(innerWidth / ROOM.width, Math.min(screen.width, screen.height) / ROOM.height);
+/** What a screen needs at full size. With less, its buttons lie over each other. */
+interface Room {
+  width: number;
+  height: number;
 }
 
-/** For a screen that fills its window, but for a warning across its top. One that `flows` goes on below the window. */
-export function fitToWindow(root: HTMLElement, { flows = false } = {}): void {
+const COUNTER: Room = { width: 1560, height: 800 };
+/** The guests' menu, which also stands on upright screens. */
+export const KIOSK: Room = { ...COUNTER, width: 1350 };
+/** A page that goes on below the window, and is read on any phone. */
+export const ANY: Room = { width: 0, height: 0 };
+
+/** Less on a phone or an upright tablet. A keyboard that takes half of the window changes nothing: the device is asked. */
+function shareWithRoom({ width, height }: Room): number {
+  return Math.min(innerWidth / width, Math.min(screen.width, screen.height) / height);
+}
+
+/** For a screen that fills its window, but for a warning across its top. */
+export function fitToWindow(root: HTMLElement, room = COUNTER): void {
   const fit = () => {
-    const share = shareOfFullSize();
-    const scale = flows ? share : Math.min(share, shareWithRoom());
+    const scale = Math.min(shareOfFullSize(), shareWithRoom(room));
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
   };

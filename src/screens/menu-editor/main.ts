@@ -5,7 +5,7 @@ import { loadForSure } from "../../base/wait";
 import { Brain } from "../../services/menu/brain";
 import { followServiceFees } from "../../services/payments/fee-settings";
 import { startSignIn } from "../../services/sign-in/sign-in";
-import { fitToWindow } from "../../ui/fit";
+import { fitToWindow, KIOSK } from "../../ui/fit";
 import { startCards } from "./cards/draw";
 import { startCart } from "./cart/box";
 import { clearLeftOrders } from "./cart/left-order";
@@ -19,7 +19,7 @@ import { cart, redraw } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "menu-editor" });
-fitToWindow(root);
+fitToWindow(root, KIOSK);
 
 /** In a frame the screen around it is the counter, and nothing of one is loaded. */
 const alone = parent === window ? loadForSure(() => import("../../services/counter/start")) : undefined;

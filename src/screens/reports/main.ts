@@ -6,7 +6,7 @@ import { askForFocus } from "../../services/platform/desktop-focus";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { button } from "../../ui/controls/button";
-import { fitToWindow } from "../../ui/fit";
+import { ANY, fitToWindow } from "../../ui/fit";
 import { dismissModals } from "../../ui/overlays/modal";
 import { sign } from "../../ui/signs";
 import { requestReportAccess } from "./gate";
@@ -21,7 +21,7 @@ const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "reports-container" });
 const page = root.appendChild(document.createElement("div"));
 page.className = "reports";
-fitToWindow(page, { flows: true });
+fitToWindow(page, ANY);
 askForFocus();
 
 /** Counts how often the reports were opened or hidden: a PIN counts for the opening that asked for it. */
