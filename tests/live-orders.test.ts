@@ -18,13 +18,21 @@ declare const __psV2TodayOrdersStore: TodayOrdersStore;
 
 /** By how much the cloud's clock is ahead of this machine's. */
 let skipped = 0;
-const { cloud, browser, openNewTill } = await startJourneys({ now: () => Date.now() + skipped });
+const { cloud, browser, openNewTill, shareTill } = await startJourneys({ now: () => Date.now() + skipped });
 let restaurant: TestRestaurant;
 
 beforeEach(async () => {
   skipped = 0;
   restaurant = await addRestaurant(cloud.database);
 });
+
+const takeSharedTill = shareTill();
+
+async function takeTill(): Promise<Page> {
+  const till = await takeSharedTill();
+  restaurant = till.restaurant;
+  return till.page;
+}
 
 /** As another device's order reaches the cloud, also while this one has no connection. */
 async function placeElsewhere(
@@ -91,7 +99,7 @@ test("an order placed on a second device appears without a reload", async () => 
 });
 
 test("an order that was placed days ago is there on the day it is due", async () => {
-  const till = await openNewTill(restaurant);
+  const till = await takeTill();
   const now = Date.now();
   await placeElsewhere("Ann", {}, { now: now - 3 * DAY, scheduledFor: now });
   await placeElsewhere("Ben", {}, { now: now - 3 * DAY, scheduledFor: now + 2 * DAY });
@@ -105,10 +113,11 @@ test("an order that was placed days ago is there on the day it is due", async ()
   expect(await order(till, "").count()).toBe(3);
   await till.getByRole("button", { name: "Scheduled" }).click();
   await order(till, "Ben").waitFor();
+  await till.getByRole("button", { name: "Scheduled" }).click();
 });
 
 test("an order of an earlier day whose guest comes early stays on the board, and one that is due no more leaves it", async () => {
-  const till = await openNewTill(restaurant);
+  const till = await takeTill();
   const now = Date.now();
   const due = { now: now - 3 * DAY, scheduledFor: endOfDay(now) };
   const [early, cleared] = [await placeElsewhere("Early", {}, due), await placeElsewhere("Gone", {}, due)];
@@ -157,7 +166,7 @@ test("an order that is deleted in the cloud leaves the tills that had it, also t
 });
 
 test("an order that nobody has deleted goes once somebody has read that the cloud has lost it", async () => {
-  const till = await openNewTill(restaurant);
+  const till = await takeTill();
   const { orderId } = await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   await changeInCloud(orderId, (transaction, path) => transaction.delete(path));
@@ -172,8 +181,8 @@ test("an order that nobody has deleted goes once somebody has read that the clou
 });
 
 test("a payment that the cloud has lost is named", async () => {
-  const till = await openNewTill(restaurant);
-  const { orderId } = await placeElsewhere("Ann");
+  const till = await takeTill();
+  const { orderId, displayNumber } = await placeElsewhere("Ann");
   const stored = () => cloud.database.get(`branches/${restaurant.branch}/orders/${orderId}`)!.fields;
   const before = stored();
   const paid = { amountPaid: 10.8, cashPaid: 10.8, paymentStatus: "paid" };
@@ -182,7 +191,8 @@ test("a payment that the cloud has lost is named", async () => {
   await order(till, "Ann").filter({ hasText: "Paid" }).waitFor();
   // as somebody puts an older copy back
   await changeInCloud(orderId, (transaction, path) => transaction.set(path, before));
-  await till.getByText("Paid, and unpaid again: #1 ($10.80).").waitFor();
+  await till.getByText(`Paid, and unpaid again: #${displayNumber} ($10.80).`).waitFor();
+  await till.getByRole("button", { name: "Dismiss" }).click();
 });
 
 test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {
@@ -212,7 +222,7 @@ async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> 
 }
 
 test("yesterday's orders are there, also what reached the cloud today and what a partner had placed before", async () => {
-  const till = await openNewTill(restaurant);
+  const till = await takeTill();
   const yesterday = Date.now() - DAY;
   await placeElsewhere("Ann", {}, { createdAtClient: yesterday });
   const { orderId } = await placeElsewhere("Ben", {}, { now: yesterday - 2 * DAY });
@@ -225,11 +235,12 @@ test("yesterday's orders are there, also what reached the cloud today and what a
   for (const name of ["Ann", "Ben"]) await order(till, name).waitFor();
   // money given back is no order
   expect(await order(till, "").count()).toBe(2);
+  await chooseDay(till, "Today");
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
-  const device = await browser.newContext();
-  const till = await openNewTill(restaurant, device);
+  // this one has never shown another day
+  const till = await openNewTill(restaurant);
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
 
