@@ -12,15 +12,13 @@ import type { OrderDoc, PlaceOrderResponse } from "../src/services/orders/rules/
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
 
-const { cloud, browser, openNewTill } = await startJourneys();
+const { cloud, openNewTill, shareTill } = await startJourneys();
+const takeTill = shareTill();
 let restaurant: TestRestaurant;
 let page: Page;
 
 beforeEach(async () => {
-  restaurant = await addRestaurant(cloud.database);
-  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  page = await openNewTill(restaurant, device);
-  return () => device.close();
+  ({ page, restaurant } = await takeTill());
 });
 
 const moment = (at = Date.now()) => ({ database: cloud.database, branch: restaurant.branch, at });
@@ -129,9 +127,12 @@ test("guests pay apart and together again, while another till adds a dessert and
 
 test("a discount is given on an order of yesterday, and taken back; one that is too large is refused", async () => {
   await order("Ben", [dish("Soup", 2, 5)], Date.now() - DAY);
-  await page.getByTitle("Select Date").click();
-  for (const name of ["Yesterday", "OK"])
-    await page.locator("#datePickerModal").getByRole("button", { name }).click();
+  const chooseDay = async (day: string) => {
+    await page.getByTitle("Select Date").click();
+    for (const name of [day, "OK"])
+      await page.locator("#datePickerModal").getByRole("button", { name }).click();
+  };
+  await chooseDay("Yesterday");
   await card("Ben").click();
   // whoever taps Pay next takes the new price
   const letNewsPass = await holdNews();
@@ -160,6 +161,7 @@ test("a discount is given on an order of yesterday, and taken back; one that is 
   await dialog().getByRole("button", { name: "Confirm" }).click();
   await toast("Discount failed: the cloud does not answer.").waitFor({ timeout: 20_000 });
   await action("Pay").and(page.locator(":not([aria-disabled=true])")).waitFor();
+  await chooseDay("Today");
 });
 
 test("a card that has paid without anybody here knowing is found, and pays once", async () => {
@@ -189,9 +191,12 @@ test("what was paid today for an order of yesterday counts in today's profit", a
   await page.keyboard.press("Enter");
   await dialog().getByText("1 orders").waitFor();
   expect(await dialog().innerText()).toContain("$10.00");
+  await page.keyboard.press("Escape");
 });
 
 test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {
+  restaurant = await addRestaurant(cloud.database);
+  page = await openNewTill(restaurant);
   await order("Ann", [dish("Soup", 1, 10)]);
   await card("Ann").waitFor();
   const payouts = () => documents("payouts").map(({ fields }) => fields);
