@@ -7,9 +7,10 @@ import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
 import { press, type Till, tillOf } from "./till";
 
-const { cloud, openCounter } = await startDemo();
+const { cloud, openCounter, shareCounter } = await startDemo();
 
-const openTill = async () => tillOf(await openCounter());
+const takeCounter = shareCounter();
+const takeTill = async () => tillOf(await takeCounter());
 
 async function tap({ screen }: Till, ...names: string[]): Promise<void> {
   for (const name of names) await screen.getByRole("main").getByText(name, { exact: true }).click();
@@ -71,7 +72,7 @@ async function order(customerName: string) {
 }
 
 test("two burgers, one without onion, are one order at the price on the screen, however hurried the last tap", async () => {
-  const till = await openTill();
+  const till = await takeTill();
   await till.page.getByRole("button", { name: "New Order" }).click();
   // the guest before has changed their mind
   await tap(till, "Cheeseburger");
@@ -114,7 +115,7 @@ test("two burgers, one without onion, are one order at the price on the screen, 
 });
 
 test("two windows of one till take an order each, and have it again after a reload", async () => {
-  const one = await openTill();
+  const one = await takeTill();
   const other = tillOf(await one.page.context().newPage());
   await other.page.goto(one.page.url());
   for (const [till, dish] of [
@@ -130,11 +131,16 @@ test("two windows of one till take an order each, and have it again after a relo
     await till.screen.locator(".cart-item").first().waitFor();
   }
   expect([await dishes(one), await dishes(other)]).toEqual([["Cheeseburger"], ["Bacon Burger"]]);
+  for (const till of [other, one]) {
+    await press(till, "Clear");
+    await till.page.keyboard.press("Escape");
+  }
+  await other.page.close();
 });
 
 test("two tills have one order open: what either has changed stays, and what was paid stays paid", async () => {
   const { pay } = await order("Ole Both");
-  const [one, other] = [await openTill(), await openTill()];
+  const [one, other] = [await takeTill(), tillOf(await openCounter())];
   await edit(one, "Ole Both");
   await tap(one, "Sides", "Onion Rings");
   await row(one, "Soup").getByTitle("One more").click();
@@ -194,7 +200,7 @@ test("two tills have one order open: what either has changed stays, and what was
 
 test("a change that is discarded takes its discount back, which others have seen already", async () => {
   await order("Dora Back");
-  const till = await openTill();
+  const till = await takeTill();
   await edit(till, "Dora Back");
   // nobody hears of this one before it is saved
   await till.screen.getByRole("button", { name: "Tax Exempt", exact: true }).dblclick();
@@ -218,7 +224,7 @@ test("a change that is discarded takes its discount back, which others have seen
 test("a paid order keeps its lines and its money, and owes what is added, also while the cloud is silent", async () => {
   const { pay } = await order("Pia Paid");
   await pay(28.08);
-  const till = await openTill();
+  const till = await takeTill();
   await edit(till, "Pia Paid");
   await row(till, "Soup").getByTitle("Remove item").click();
   await till.screen.getByText("Original paid items are locked. Add a new line for extra quantity.").waitFor();
@@ -247,10 +253,11 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
     .poll(() => ordersOf("Pia Paid").map(dishesOf))
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings (voided)"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ remainingDue: 0, paymentStatus: "paid" });
+  await till.page.frameLocator("#paymentFrame").getByRole("button", { name: "Back" }).click();
 });
 
 test("without the shell the screen changes the order that its address names, the branch's tax, and a table's menu", async () => {
-  const { page } = await openTill();
+  const page = await (await takeCounter()).context().newPage();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await page.goto(`${cloud.address}/m2.html`);
   for (const name of ["Sides", "Onion Rings"])
@@ -284,4 +291,8 @@ test("without the shell the screen changes the order that its address names, the
   await page.keyboard.type("1111");
   await page.keyboard.press("Enter");
   await page.getByRole("main").getByText("Brownie").waitFor();
+  await Promise.all([page.close(), payment.close()]);
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, { taxRate: 8 }),
+  );
 });
