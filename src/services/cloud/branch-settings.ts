@@ -28,13 +28,32 @@ class Entries {
   constructor(readonly changes: Record<string, unknown>) {}
 }
 
-/** Hears the settings now and with each change, except while a change of this screen is on its way. */
-export function followBranchSettings(branch: string, take: (settings: BranchSettings) => void): () => void {
-  return followDocument(
-    branchSettingsPath(branch),
-    (document) => take(document.data() ?? {}),
-    (error) => console.warn("[SETTINGS] The branch's settings cannot be followed:", error),
-  );
+/**
+ * Hears the settings now and with each change, except while a change of this screen is on its way. Who has nothing to go by
+ * until then says `isNew`: right after a start the live channel takes its time.
+ */
+export function followBranchSettings(
+  branch: string,
+  take: (settings: BranchSettings) => void,
+  { isNew = false } = {},
+): () => void {
+  const warn = (error: unknown) =>
+    console.warn("[SETTINGS] The branch's settings cannot be followed:", error);
+  let isHeard = false;
+  const hear = (settings: BranchSettings) => {
+    isHeard = true;
+    take(settings);
+  };
+  if (isNew) {
+    askBranchSettingsSoon(branch)
+      .then((settings) => isHeard || hear(settings))
+      .catch(warn);
+  }
+  const end = followDocument(branchSettingsPath(branch), (document) => hear(document.data() ?? {}), warn);
+  return () => {
+    isHeard = true;
+    end();
+  };
 }
 
 /**

@@ -2,7 +2,7 @@ import { serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
-import { askBranchSettingsSoon, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
 import {
   type KitchenPrintV2Printer,
@@ -32,10 +32,7 @@ export function areKitchenPrintersKnown(): boolean {
 
 export function followKitchenPrinters(branch: string): () => void {
   // tickets may be waiting
-  if (!isKnown) {
-    askBranchSettingsSoon(branch).then((settings) => isKnown || takeKitchenPrinters(settings), console.warn);
-  }
-  return followBranchSettings(branch, takeKitchenPrinters);
+  return followBranchSettings(branch, takeKitchenPrinters, { isNew: !isKnown });
 }
 
 /** Answers whether these settings hold printers. */

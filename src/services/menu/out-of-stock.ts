@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
-import { onStoreChange, readJson, writeJson } from "../../base/store";
+import { onStoreChange, readJson, readText, writeJson } from "../../base/store";
 import { asRecord, messageOf } from "../../base/text";
 import { showToast } from "../../ui/overlays/toast";
 import { UnsentWrite } from "../cloud/branch";
@@ -64,10 +64,14 @@ export function followStock(branch: string): () => void {
   const key = copyKey(branch);
   take(readStockSettings(branch));
   const endings = [
-    followBranchSettings(branch, (settings) => {
-      const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
-      keep(branch, Object.fromEntries(fields));
-    }),
+    followBranchSettings(
+      branch,
+      (settings) => {
+        const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
+        keep(branch, Object.fromEntries(fields));
+      },
+      { isNew: readText(key) === undefined },
+    ),
     // another window of this device may have marked something while the cloud was away
     onStoreChange(key, ({ foreign }) => {
       if (!foreign) return;

@@ -25,8 +25,10 @@ export function getTaxRate(): number {
 export const isTaxRateMissing = (): boolean => isMissing;
 
 export function followTaxRate(branch: string): () => void {
-  return followBranchSettings(branch, ({ taxRate }) =>
-    take(readTaxRate(taxRate), parseMoney(taxRate) === undefined),
+  return followBranchSettings(
+    branch,
+    ({ taxRate }) => take(readTaxRate(taxRate), parseMoney(taxRate) === undefined),
+    { isNew: readText(sharedKey(STORED)) === undefined },
   );
 }
 

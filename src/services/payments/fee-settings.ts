@@ -1,5 +1,5 @@
-import { readJson, writeJson } from "../../base/store";
-import { changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
+import { readJson, readText, writeJson } from "../../base/store";
+import { type BranchSettings, changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
 import { sharedKey } from "../identity/shared-key";
 import {
   normalizeServiceFeeConfigShape,
@@ -20,7 +20,7 @@ export function getServiceFees(): ServiceFee[] {
 /** `changed` hears the cloud's first answer, and from then on each time when they are others than before. */
 export function followServiceFees(branch: string, changed: (isFirstNews: boolean) => void): () => void {
   let isHeard = false;
-  return followBranchSettings(branch, (settings) => {
+  const take = (settings: BranchSettings) => {
     const isFirstNews = !isHeard;
     isHeard = true;
     const before = JSON.stringify(getServiceFees());
@@ -28,7 +28,8 @@ export function followServiceFees(branch: string, changed: (isFirstNews: boolean
     const isNew = JSON.stringify(fees) !== before;
     if (isNew) keepServiceFees(fees);
     if (isNew || isFirstNews) changed(isFirstNews);
-  });
+  };
+  return followBranchSettings(branch, take, { isNew: readText(sharedKey(FIRST_FEE)) === undefined });
 }
 
 function keepServiceFees(fees: ServiceFee[]): void {
