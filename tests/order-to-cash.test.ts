@@ -8,7 +8,8 @@ import { moneyOf } from "../src/services/orders/rules/money/money";
 import type { CloudOrderId, OrderDoc } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
 
-const { cloud, browser, openCounter } = await startDemo();
+const { cloud, browser, openCounter, shareCounter } = await startDemo();
+const takeCounter = shareCounter();
 
 const ordersOfCloud = () =>
   cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
@@ -62,8 +63,8 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   ["while the cloud is silent", { connection: "silent" }, "Done"],
 ])("an order is taken, paid in cash and on the board %s, and in the cloud once", async (_, faults, end) => {
   cloud.switches.set({});
-  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  let page = await openCounter("Front counter", device);
+  const device = (await takeCounter()).context();
+  let page = device.pages()[0]!;
   const frame = (id: string) => page.frameLocator(`#${id}`);
   let order = frame("m2Frame");
   await order.getByText("Cheeseburger").waitFor({ state: "attached" });
@@ -109,5 +110,4 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
       timeout: 80_000,
     })
     .toEqual([["paid", Number(due.replace("$", ""))]]);
-  await device.close();
 });
