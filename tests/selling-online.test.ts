@@ -1,17 +1,22 @@
 import type { Page } from "playwright";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { BRANCH } from "../local/demo/restaurant";
 import { dateText } from "../src/base/time";
-import { startDemo } from "./journeys";
+import { share, startDemo } from "./journeys";
 
 const { cloud, browser, openCounter } = await startDemo();
 
 const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
 
-async function openSettings(...sections: string[]): Promise<Page> {
+const takeDevice = share(async () => {
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   await (await openCounter("Front counter", device)).close();
-  const page = await device.newPage();
+  return device;
+});
+
+async function openSettings(...sections: string[]): Promise<Page> {
+  const page = await (await takeDevice()).newPage();
+  onTestFinished(() => page.close());
   await page.goto(`${cloud.address}/new-panel.html`);
   await page.getByRole("button", { name: "Settings" }).click();
   for (const name of sections) await page.getByRole("button", { name: new RegExp(`^${name}`) }).click();
