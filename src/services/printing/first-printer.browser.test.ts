@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { autoSetupGdiPrinterOnStartup, findFirstPrinter } from "./first-printer";
+import { storeOwnPrinter } from "./own-printer";
 import { printerOf } from "./print";
 import { getProfile, upsertProfile } from "./profiles";
 import { getRoute } from "./routes";
@@ -48,12 +49,21 @@ test("a counter that never had a printer finds the one that is installed, and lo
   vi.unstubAllGlobals();
 });
 
-test("where any printer is switched on, none is set up", async () => {
+test.each([
+  [
+    "any printer is switched on",
+    () => upsertProfile({ id: "kitchen", enabled: true, ipAddress: "192.168.1.60" }),
+  ],
+  [
+    "somebody has switched the counter's own off",
+    () => upsertProfile({ id: "kitchen", enabled: false }) && storeOwnPrinter(getProfile("panel")!),
+  ],
+])("where %s, none is set up", async (_, prepare) => {
   localStorage.removeItem(`ps:autoGdiSetupDone:v1:${own.branch}`);
   localStorage.deviceId = "bar";
   upsertProfile({ id: "panel", enabled: false });
   upsertProfile({ id: "customer", enabled: false });
-  upsertProfile({ id: "kitchen", enabled: true, ipAddress: "192.168.1.60" });
+  prepare();
   const asked = vi.spyOn(window, "fetch");
   await autoSetupGdiPrinterOnStartup();
   expect(localStorage[`ps:autoGdiSetupDone:v1:${own.branch}`]).toBe("1");

@@ -5,7 +5,7 @@ import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import { findHomeBranch } from "../identity/context";
 import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
-import { storeOwnPrinter } from "./own-printer";
+import { loadOwnPrinter, storeOwnPrinter } from "./own-printer";
 import { getStoredProfile, loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
 import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
@@ -68,7 +68,8 @@ async function look(): Promise<void> {
 async function setUp(branch: string): Promise<boolean> {
   // when they came later, the branch's printers would replace what is set up here
   applyBranchSettingsFromCloud(await askBranchSettings(branch, CLOUD_LIMIT));
-  if (loadProfiles().some(({ enabled }) => enabled)) return true;
+  // one of its own that is off was switched off by somebody
+  if (loadOwnPrinter() || loadProfiles().some(({ enabled }) => enabled)) return true;
 
   const driven = await findInstalledPrinter();
   if (!driven) return false;
