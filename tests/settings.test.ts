@@ -6,7 +6,9 @@ import { createOrderCheck } from "../local/functions/order-check";
 import { dayKey } from "../src/base/time";
 import { startDemo } from "./journeys";
 
-const { cloud, openCounter } = await startDemo();
+const { cloud, openCounter, shareCounter } = await startDemo();
+const takeFrontCounter = shareCounter("Front counter");
+const takePickupCounter = shareCounter("Pickup counter");
 
 async function openTile(page: Page, key: string) {
   await page.getByRole("button", { name: "Settings" }).click();
@@ -30,7 +32,7 @@ const typeSize = (page: Page) =>
     .evaluate((card) => Number.parseFloat(getComputedStyle(card).fontSize));
 
 test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
-  const [counter, pickup] = [await openCounter("Front counter"), await openCounter("Pickup counter")];
+  const [counter, pickup] = [await takeFrontCounter(), await takePickupCounter()];
   const before = await typeSize(counter);
   await openTile(counter, "device");
   await counter.getByRole("radio", { name: "Bar" }).click();
@@ -75,6 +77,7 @@ test("larger type and another menu stay with their counter, through a start with
   await press(counter, "New Order");
   await counter.frameLocator("#m2Frame").getByRole("main").getByText("Brownie").first().waitFor();
   expect(await typeSize(pickup)).toBe(elsewhere);
+  await counter.keyboard.press("Escape");
 });
 
 test("a fee holds on all tills once the branch has it, and a refused one on none", async () => {
@@ -120,7 +123,7 @@ test("a guest who has been told the total pays that, whatever fee is set meanwhi
       transaction.update(`branches/${BRANCH}/settings/config`, { serviceFees });
     });
   await setFee(1);
-  const page = await openCounter("Pickup counter");
+  const page = await takePickupCounter();
   const fees = () => page.evaluate((branch) => localStorage[`ps:serviceFeesConfig:${branch}`], BRANCH);
   await expect.poll(fees).toContain('"value":1');
   await page.getByRole("option").filter({ hasText: "Unpaid" }).first().click();
@@ -136,10 +139,11 @@ test("a guest who has been told the total pays that, whatever fee is set meanwhi
   await payment.getByRole("button", { name: "Back" }).click();
   await press(page, "Pay");
   await expect.poll(total).not.toBe(told);
+  await payment.getByRole("button", { name: "Back" }).click();
 });
 
 test("an order that no longer adds up is named in Settings until it is put right", async () => {
-  const page = await openCounter("Front counter");
+  const page = await takeFrontCounter();
   const check = createOrderCheck(cloud.database, Date.now);
   for (let run = 0; run < 2; run++) await check();
   await press(page, "Settings");
@@ -177,6 +181,7 @@ test("an order that no longer adds up is named in Settings until it is put right
   await text("psHealthBadgeText").toBe("All good ✅");
   await press(page, "← Back");
   expect(await tile.innerText()).not.toContain("!");
+  await page.keyboard.press("Escape");
 });
 
 test("a factory reset forgets the settings and none of the work", async () => {
@@ -206,7 +211,9 @@ test("a factory reset forgets the settings and none of the work", async () => {
 
 test("a download that stalls can be given up, and the next one is installed by a tap on its tile", async () => {
   cloud.switches.set({ desktopUpdate: "stalled" });
-  const page = await openCounter("Front counter");
+  const page = await takeFrontCounter();
+  // the updater comes with the page
+  await page.reload();
   await openTile(page, "update");
   await press(page, "Update Now");
   await page.getByText(/Stalled — no data received in 90s/).waitFor();
