@@ -9,7 +9,8 @@ import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { standInForTerminal } from "./card-terminal";
 import { startDemo } from "./journeys";
 
-const { cloud, browser, openCounter } = await startDemo();
+const { cloud, browser, openCounter, shareCounter } = await startDemo();
+const takeCounter = shareCounter();
 
 const charges = async () => (await (await fetch(`${cloud.address}/reader/charges`)).json()) as CardCharge[];
 const atReader = async () => (await charges()).find(({ isAtReader }) => isAtReader);
@@ -19,15 +20,6 @@ const orderOf = ({ reference }: CardCharge) =>
   orders()
     .filter(({ path, fields }) => path.endsWith(`/${reference}`) || fields.clientOrderId === reference)
     .map(({ fields }) => fields as OrderDoc);
-
-/** Goes from guest to guest. One at which something went wrong is not used again. */
-let counter: Page | undefined;
-const takeCounter = async () => {
-  const newDevice = () => browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  const taken = counter ?? (await openCounter("Front counter", await newDevice()));
-  counter = undefined;
-  return taken;
-};
 
 test.each<[string, Faults, where?: "terminal" | "own window"]>([
   ["as the reader asks", {}],
@@ -81,10 +73,8 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     ]);
     expect(await charges()).toHaveLength(before + 1);
     cloud.switches.set({});
-    await device?.close();
-    if (device) return;
-    await payment.getByRole("button", { name: "Done" }).click();
-    counter = page;
+    if (device) await device.close();
+    else await payment.getByRole("button", { name: "Done" }).click();
   },
   60_000,
 );
