@@ -3,14 +3,12 @@ import { HOUR, SECOND } from "../../../base/time";
 import { readStart } from "../rules/card/answers";
 import { callCards } from "./endpoints";
 
-vi.mock("../../platform/settings", () => ({
-  readSettings: () => ({ cardFunctions: "https://cards.test/{function}" }),
-}));
-
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("location", { href: "https://till.test/" });
   vi.stubGlobal("navigator", { onLine: true });
+  // a page without settings
+  vi.stubGlobal("document", { getElementById: () => null });
 });
 afterEach(() => {
   vi.useRealTimers();
