@@ -106,7 +106,9 @@ test("an order that the cloud cannot have goes for good; one that it may have is
   await toast("Order removed.").waitFor();
   await reload();
   expect(await card("Uma").count()).toBe(0);
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("Uma");
+  // once the cloud has heard who allowed it
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage));
+  await expect.poll(kept, { timeout: 30_000 }).not.toContain("Uma");
 
   cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Busy", code: "unavailable" }] });
   await takeOrder("loc_xaver", "Xaver", { attempts: 1, refusals: 0 });
