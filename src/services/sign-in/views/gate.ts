@@ -28,6 +28,7 @@ export function createGate(screen: HTMLElement): Gate {
     shown?.close();
     shown = undefined;
     render(nothing, host);
+    host.className = "";
   };
   return {
     show(name, open) {
@@ -46,7 +47,9 @@ export function createGate(screen: HTMLElement): Gate {
       leave();
       screen.style.display = "";
       screen.classList.toggle("gate-over-strip", strip !== undefined);
-      render(strip ?? nothing, host);
+      if (!strip) return;
+      render(strip, host);
+      host.className = "gate-strip";
     },
   };
 }
