@@ -80,6 +80,7 @@ interface Place {
 interface Reference extends KitQuery {
   path: string;
   id: string;
+  parent: KitQuery;
 }
 
 const pathOf = (within: Place, names: string[]) =>
@@ -91,7 +92,8 @@ export const collection = (within: Place, ...names: string[]): KitQuery & { path
 export const doc = (within: Place, ...names: string[]): Reference => {
   const path = pathOf(within, names);
   const end = path.lastIndexOf("/");
-  return { path, collection: path.slice(0, end), id: path.slice(end + 1) };
+  const parent = { collection: path.slice(0, end) };
+  return { path, ...parent, id: path.slice(end + 1), parent };
 };
 export const where = (...condition: NonNullable<KitQuery["where"]>[number]): Clause => ({
   where: [condition],
