@@ -4,7 +4,7 @@
  */
 const LEAST = 0.8;
 
-/** The share of its full size in which a screen is drawn. */
+/** The share of its full size in which a screen is drawn that has the room it needs. */
 export function shareOfFullSize(): number {
   return Math.max(LEAST, Math.min(innerWidth / 1920, innerHeight / 1080));
 }
