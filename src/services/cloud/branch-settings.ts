@@ -45,8 +45,9 @@ export function followBranchSettings(
     take(settings);
   };
   if (isNew) {
-    askBranchSettingsSoon(branch)
-      .then((settings) => isHeard || hear(settings))
+    import("./records")
+      .then(({ readRecord }) => readRecord(branchSettingsPath(branch)))
+      .then((settings = {}) => isHeard || hear(settings))
       .catch(warn);
   }
   const end = followDocument(branchSettingsPath(branch), (document) => hear(document.data() ?? {}), warn);
@@ -76,12 +77,6 @@ const LIMIT = 10 * SECOND;
 /** The settings as the cloud has them, for what "none" would lead astray. Fails without its answer. */
 export async function askBranchSettings(branch: string, limit = LIMIT): Promise<BranchSettings> {
   return (await awaitAnswer(readPastCopy(settingsOf(branch)), limit)).data() ?? {};
-}
-
-/** The same for who cannot wait for the live channel, which takes its time right after a start. */
-export async function askBranchSettingsSoon(branch: string): Promise<BranchSettings> {
-  const { readRecord } = await import("./records");
-  return (await readRecord(branchSettingsPath(branch))) ?? {};
 }
 
 /** The settings as the cloud has them, else as this device last saw them. Fails when it never has. */
