@@ -46,8 +46,9 @@ export function accountOf(
  * The branch for which a screen without a device works: that of the device there, else the one that was chosen. Nothing when
  * nobody has said.
  */
-export function knownBranchOf({ branchCodes }: Account, takesOrders: boolean): string | undefined {
-  if (branchCodes.length === 1) return branchCodes[0];
+export function knownBranchOf({ branch, branchCodes }: Account, takesOrders: boolean): string | undefined {
+  // a full device may have kept none of them, and there would be nothing to choose from
+  if (branchCodes.length < 2) return branchCodes[0] ?? branch;
   const said = [getDeviceBranch(), getChosenBranch(takesOrders)];
   return said.map((branch) => findBranchCode(branchCodes, branch)).find(Boolean);
 }
