@@ -174,3 +174,20 @@ test("the cloud books a card by itself only once it has what was changed on the 
   removeTask(QUEUES.orderEdits, "edit");
   await until(() => cards.isLinked);
 });
+
+test("a guest was quicker than a change of the order, and the first request to link the two got lost", async () => {
+  const payload = { orderId: "K2", items: [{ lineId: "soup" }] } as EditWork;
+  enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload });
+  const { fetch } = window;
+  let asked = 0;
+  vi.stubGlobal("fetch", async (address: URL) => {
+    if (address.pathname === "/linkpitoorder" && asked++ === 0) throw new TypeError("Failed to fetch");
+    return fetch(address);
+  });
+  charge("K2");
+  cards.isPaid = true;
+  await until(() => booked().length > 0);
+  expect(asked).toBe(0);
+  removeTask(QUEUES.orderEdits, "edit");
+  await until(() => cards.isLinked);
+});

@@ -176,7 +176,7 @@ async function work(run: Run): Promise<void> {
   runs.set(key, run);
   const patience = setTimeout(() => note(run, "timeout"), GUEST_HAS[road]);
   chargeChanged.emit(run);
-  let link = { isDone: road === "android" };
+  const link: Link = { isDone: road === "android" };
   let questions = 0;
   let isLookedAfter = isTest;
   let hasLetGo = false;
@@ -190,7 +190,7 @@ async function work(run: Run): Promise<void> {
     hasLetGo = answer.event === "released";
     note(run, answer.event, answer.intentId);
     if (answer.next) note(run, answer.next);
-    link = linkToOrder(run, link);
+    linkToOrder(run, link);
     const orderId = cloudIdOf(run);
     if (run.attempt.charge.isUnclear && orderId && !isLookedAfter && !isEditWaiting(run.attempt.names)) {
       isLookedAfter = true;
@@ -198,11 +198,7 @@ async function work(run: Run): Promise<void> {
     }
   }
   clearTimeout(patience);
-  // a guest can be quicker than the order, without which the card processor knows nothing of what he has paid
-  for (let tries = 0; run.attempt.charge.end === "charged" && !link.isDone && tries < 5; tries++) {
-    await delay(QUESTION_EVERY);
-    link = linkToOrder(run, link);
-  }
+  if (run.attempt.charge.end === "charged") void linkPaid(run, link);
 }
 
 function note(run: Run, event: ChargeEvent, intentId?: string): void {
@@ -252,18 +248,34 @@ function pause({ attempt: { key, charge } }: Run, questions: number): Promise<vo
   });
 }
 
+interface Link {
+  isDone: boolean;
+  isUnderWay?: boolean;
+}
+
 /** The cloud then books the charge also when this device never learns of it. */
-function linkToOrder(run: Run, link: { isDone: boolean }): { isDone: boolean } {
+function linkToOrder(run: Run, link: Link): void {
   const { charge } = run.attempt;
-  if (link.isDone || !charge.intentId || charge.end === "none") return link;
+  if (link.isDone || link.isUnderWay || !charge.intentId || charge.end === "none") return;
   const orderId = cloudIdOf(run);
   // once it knows the order, the cloud books the card at once, and what was changed before would come too late
-  if (!orderId || isEditWaiting(run.attempt.names)) return link;
-  const next = { isDone: true };
+  if (!orderId || isEditWaiting(run.attempt.names)) return;
+  link.isUnderWay = true;
   void ask(run, { name: "linkPiToOrder", fields: { paymentIntentId: charge.intentId, orderId } }).then(
     ({ http }) => {
-      next.isDone = http === 200;
+      link.isDone = http === 200;
+      link.isUnderWay = false;
     },
   );
-  return next;
+}
+
+/**
+ * A guest can be quicker than the order, without which the card processor knows nothing of what he has paid. After a request
+ * that got lost, none is sent for a while.
+ */
+async function linkPaid(run: Run, link: Link): Promise<void> {
+  for (let tries = 0; !link.isDone && tries < 5; tries++) {
+    await delay(QUESTION_EVERY * 2 ** tries);
+    linkToOrder(run, link);
+  }
 }
