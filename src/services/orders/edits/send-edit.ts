@@ -137,7 +137,8 @@ export async function sendEdit(
   } catch (error) {
     // not every cloud notices by `basedOn` that the order was paid since it was read
     if (isPaid || editRefusalOf(failureOf(error).message) !== "locked") throw error;
-    return sendEdit(work, keep, true);
+    // by now the work is kept with these
+    return sendEdit({ ...work, unsaved }, keep, true);
   }
 }
 
