@@ -1,6 +1,6 @@
 import { textOf } from "../../../base/text";
 import { findInstalledPrinter } from "../../printing/first-printer";
-import { printByContext, printReceipt } from "../../printing/print";
+import { markFor, printByContext, printReceipt } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
@@ -23,13 +23,14 @@ export function startKitchenPanelPrintJobs(
 
 /** On the printer that the branch shares for receipts. Where it has none, or that of a counter, on the one that stands here. */
 async function printInKitchen(order: PrintedOrder, { profileId }: Job): Promise<PrintResult> {
-  const shared = await printByContext(normalizeRouteId(profileId), order, { skipDeviceOverride: true });
+  const route = normalizeRouteId(profileId);
+  const shared = await printByContext(route, order, { skipDeviceOverride: true });
   if (shared.success) return shared;
   // also read at the counter, which may have a receipt printer in its own settings
   const name = "The kitchen's printer";
   if (/printer disabled|no printer named/i.test(shared.error)) {
     const installed = await findInstalledPrinter();
-    if (installed) return printReceipt(order, completeConfig({ ...installed, name }));
+    if (installed) return printReceipt(markFor(route, order), completeConfig({ ...installed, name }));
     return {
       ...shared,
       help: "The kitchen's computer has no receipt printer. Install one there, and start Zel Printer Service.",
