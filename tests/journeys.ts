@@ -5,6 +5,7 @@
  *
  *   const { cloud, browser } = await startJourneys();             // addRestaurant() makes somebody to sign in
  *   const { cloud, browser, openCounter } = await startDemo();    // in the demo restaurant
+ *   const takeCounter = shareCounter();                           // one till for all journeys of the file
  */
 import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, afterEach, beforeEach, inject } from "vitest";
@@ -22,6 +23,11 @@ interface Journeys {
   devices: BrowserContext[];
   /** Makes a new device of this restaurant, and answers once its board is there. */
   openNewTill(restaurant: TestRestaurant, device?: BrowserContext): Promise<Page>;
+  /**
+   * What the journeys of a file take one after another, as opening a till is more work than most of them are. Each leaves it
+   * with the board of today, all filters off and nothing open. After one that failed there is a new one.
+   */
+  share<Shared>(open: (device: BrowserContext) => Promise<Shared>): () => Promise<Shared>;
   /** See `share()`. Its restaurant has no orders when a journey takes it. */
   shareTill(): () => Promise<{ page: Page; restaurant: TestRestaurant }>;
 }
@@ -46,10 +52,26 @@ export async function startJourneys(
     await page.getByText("No orders found.").or(page.getByRole("option")).first().waitFor();
     return page;
   };
+  const share = <Shared>(open: (device: BrowserContext) => Promise<Shared>) => {
+    let device: BrowserContext | undefined;
+    let opened: Promise<Shared> | undefined;
+    const openNew = async () => {
+      device = await browser.newContext({ viewport: FULL_SIZE });
+      return open(device);
+    };
+    afterEach(async ({ task }) => {
+      if (task.result?.state !== "fail") return;
+      opened = undefined;
+      await device?.close();
+    });
+    return () => {
+      opened ??= openNew();
+      return opened;
+    };
+  };
   const shareTill = () => {
-    const take = share(async () => {
+    const take = share(async (device) => {
       const restaurant = await addRestaurant(cloud.database);
-      const device = await browser.newContext({ viewport: FULL_SIZE });
       return { restaurant, page: await openNewTill(restaurant, device) };
     });
     return async () => {
@@ -61,22 +83,7 @@ export async function startJourneys(
       return till;
     };
   };
-  return { cloud, browser, devices, openNewTill, shareTill };
-}
-
-/**
- * What the journeys of a file take one after another, as opening a till is more work than most of them are. Each leaves it
- * with the board of today, all filters off and nothing open. After one that failed there is a new one.
- */
-export function share<Shared>(open: () => Promise<Shared>): () => Promise<Shared> {
-  let opened: Promise<Shared> | undefined;
-  afterEach(({ task }) => {
-    if (task.result?.state === "fail") opened = undefined;
-  });
-  return () => {
-    opened ??= open();
-    return opened;
-  };
+  return { cloud, browser, devices, openNewTill, share, shareTill };
 }
 
 interface DemoJourneys extends Journeys {
@@ -94,8 +101,7 @@ export async function startDemo(): Promise<DemoJourneys> {
     await page.getByRole("option").first().waitFor();
     return page;
   };
-  const shareCounter = (name?: string) =>
-    share(async () => openCounter(name, await journeys.browser.newContext({ viewport: FULL_SIZE })));
+  const shareCounter = (name?: string) => journeys.share((device) => openCounter(name, device));
   return { ...journeys, openCounter, shareCounter };
 }
 

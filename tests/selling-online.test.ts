@@ -2,14 +2,13 @@ import type { Page } from "playwright";
 import { expect, onTestFinished, test } from "vitest";
 import { BRANCH } from "../local/demo/restaurant";
 import { dateText } from "../src/base/time";
-import { share, startDemo } from "./journeys";
+import { startDemo } from "./journeys";
 
-const { cloud, browser, openCounter } = await startDemo();
+const { cloud, browser, openCounter, share } = await startDemo();
 
 const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
 
-const takeDevice = share(async () => {
-  const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+const takeDevice = share(async (device) => {
   await (await openCounter("Front counter", device)).close();
   return device;
 });
