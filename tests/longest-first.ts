@@ -10,6 +10,7 @@ const LONGEST = [
   "tests/changing-menu",
   "tests/arranging-menu",
   "tests/order-to-cash",
+  "tests/receipt-printer",
   "tests/new-dish",
   "tests/kitchen-tickets",
 ];
