@@ -95,7 +95,6 @@ export async function takeLayoutContexts(
  * under the first taps.
  */
 export async function readFirstLayoutContexts(place: Place): Promise<void> {
-  if (knownContexts(place).length > 0) return;
   const { parent } = recordAt(contextPathFor(place, "any"));
   const { docs } = await awaitAnswer(getDocs(parent), READ_LIMIT);
   if (knownContexts(place).length === 0) await takeLayoutContexts(place, docs, "refresh");

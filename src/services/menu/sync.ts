@@ -9,7 +9,7 @@ import { isOnline } from "../platform/online";
 import { refreshConfigs, takeView } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { getMeta, recordFailure, recordSuccess } from "./events";
-import { contextPathFor, readFirstLayoutContexts, takeLayoutContexts } from "./layouts";
+import { contextPathFor, knownContexts, readFirstLayoutContexts, takeLayoutContexts } from "./layouts";
 import { getMenuState, refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
@@ -108,7 +108,8 @@ function follow({ branch, viewId }: Place): () => void {
 
   // whoever looks at a till without a menu waits for nothing else
   if (hasOnlyQuickViews && !getM2QuickMenu(place)) attempt(readQuickMenu);
-  attempt(() => readFirstLayoutContexts(place));
+  // a step that asks the cloud nothing would be noted as one that went well
+  if (knownContexts(place).length === 0) attempt(() => readFirstLayoutContexts(place));
   addEventListener("online", refresh);
   const endings = [
     () => removeEventListener("online", refresh),
