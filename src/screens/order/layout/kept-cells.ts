@@ -94,12 +94,17 @@ function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
   const isElsewhere = (record: QuickItem | QuickCustomization) =>
     path.length > 0 && parentsOf(record).some((parent) => parent !== path.at(-1));
   const items = content?.items ?? menu.categories;
-  const options = (content?.groups ?? []).flatMap((group) =>
-    group.options.map((option): PlacedCard => {
-      const isShared = isElsewhere(menu.choices.get(group.id)!);
-      return { key: cardKey({ id: option.id, group: group.id }), id: cellIdOf(group, option), isShared };
-    }),
-  );
+  const options = (content?.groups ?? []).flatMap((group) => {
+    // once for all its options: it can hang under every dish of the menu
+    const isShared = isElsewhere(menu.choices.get(group.id)!);
+    return group.options.map(
+      (option): PlacedCard => ({
+        key: cardKey({ id: option.id, group: group.id }),
+        id: cellIdOf(group, option),
+        isShared,
+      }),
+    );
+  });
   const own = items.map(
     (item): PlacedCard => ({
       key: cardKey(item),
