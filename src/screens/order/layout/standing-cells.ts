@@ -31,6 +31,14 @@ export function placeCards(
   above: readonly string[],
   cards: readonly PlacedCard[],
 ): PlacedCells {
+  const { key, grid, placed } = findCells(place, area, above, cards);
+  const standing = Object.fromEntries(cards.map((card, index) => [card.key, placed.cells[index]!]));
+  held.set(key, standing);
+  drawn.set(area.gridId, { key, place, cards, grid, held: standing });
+  return placed;
+}
+
+function findCells(place: Place, area: Area, above: readonly string[], cards: readonly PlacedCard[]) {
   const name = `${place.branch}/${place.viewId}`;
   if (at !== name) forgetCells();
   at = name;
@@ -38,10 +46,7 @@ export function placeCards(
   const key = JSON.stringify([gridId, cols, rows, ...above]);
   const grid = { cols, rows, bounds: boundsOf(area.level) };
   const placed = cellsOf(cards, grid, cellsIn(getPlacements(place), gridId), held.get(key));
-  const standing = Object.fromEntries(cards.map((card, index) => [card.key, placed.cells[index]!]));
-  held.set(key, standing);
-  drawn.set(gridId, { key, place, cards, grid, held: standing });
-  return placed;
+  return { key, grid, placed };
 }
 
 /** The categories as they stand, from the top left: the first is open at the start. */
@@ -50,8 +55,7 @@ export function categoriesInPlace(menu: QuickTree, viewId: string): QuickItem[] 
   if (!area) return [...menu.categories];
   const shown = menu.categories.filter(({ ofCards }) => !ofCards);
   const cards = shown.map((item) => ({ key: cardKey(item), id: item.id, cellNumber: item.cellNumber }));
-  const stored = cellsIn(getPlacements(placeOf({ viewId })), area.gridId);
-  const { cells } = cellsOf(cards, { ...area, bounds: boundsOf("category") }, stored);
+  const { cells } = findCells(placeOf({ viewId }), area, [], cards).placed;
   const cellOf = new Map(shown.map((item, at) => [item, cells[at]!]));
   const placeIn = (item: QuickItem) => cellOf.get(item) ?? Number.MAX_VALUE;
   return [...menu.categories].sort((one, other) => placeIn(one) - placeIn(other));

@@ -18,7 +18,7 @@ import { isAddOn, QUICK_LEVELS, rankOf } from "./quick-levels";
 export interface QuickTree {
   /** By id, categories included, add-ons not. */
   items: ReadonlyMap<string, QuickItem>;
-  /** In the order of their cells: the first is open at the start. */
+  /** In the order of their cell numbers. */
   categories: readonly QuickItem[];
   /** By id: groups of options, and add-ons, each of which is a group of its own. */
   choices: ReadonlyMap<string, QuickCustomization | QuickItem>;
