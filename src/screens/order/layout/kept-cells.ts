@@ -87,24 +87,28 @@ function levelsWith(menu: QuickTree, id: string): Opened[] {
   });
 }
 
+const homes = new WeakMap<QuickItem | QuickCustomization, string[]>();
+
+/** Its parents. A group can hang under every dish of the menu, and is asked for them below each. */
+function homesOf(record: QuickItem | QuickCustomization): string[] {
+  const known = homes.get(record) ?? parentsOf(record);
+  homes.set(record, known);
+  return known;
+}
+
 /** In the order in which they take their cells. */
 function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
   const content = levelsOf(menu, path).find((one) => one.level === level);
   // what hangs under several, or higher up, stands below other dishes, too
   const isElsewhere = (record: QuickItem | QuickCustomization) =>
-    path.length > 0 && parentsOf(record).some((parent) => parent !== path.at(-1));
+    path.length > 0 && homesOf(record).some((parent) => parent !== path.at(-1));
   const items = content?.items ?? menu.categories;
-  const options = (content?.groups ?? []).flatMap((group) => {
-    // once for all its options: it can hang under every dish of the menu
-    const isShared = isElsewhere(menu.choices.get(group.id)!);
-    return group.options.map(
-      (option): PlacedCard => ({
-        key: cardKey({ id: option.id, group: group.id }),
-        id: cellIdOf(group, option),
-        isShared,
-      }),
-    );
-  });
+  const options = (content?.groups ?? []).flatMap((group) =>
+    group.options.map((option): PlacedCard => {
+      const isShared = isElsewhere(menu.choices.get(group.id)!);
+      return { key: cardKey({ id: option.id, group: group.id }), id: cellIdOf(group, option), isShared };
+    }),
+  );
   const own = items.map(
     (item): PlacedCard => ({
       key: cardKey(item),
