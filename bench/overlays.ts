@@ -3,7 +3,7 @@ import { tapThrough } from "./taps-page";
 
 /**
  * From the tap until what it opens, or the board behind it, stands there and takes the next one: within 60 ms on a slow
- * till. A dish is in the cart in the next frame. Ten rounds hold no more memory than one.
+ * till. Settings open, and a dish is in the cart, in the next frame. Ten rounds hold no more memory than one.
  */
 
 const ROUNDS = 11;

@@ -1,6 +1,6 @@
 import { openDemoTill, spreadOf } from "./page";
 
-/** From the tap on Settings until its tiles are drawn, over a board of 500 orders on a slow till: within 60 ms. */
+/** From the tap on Settings until its tiles are drawn, over a board of 500 orders on a slow till: one frame, 16 ms of work. */
 
 const till = await openDemoTill({ ordersToday: 500 });
 const { page, devtools } = till;

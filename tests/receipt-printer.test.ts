@@ -75,7 +75,7 @@ test("the first receipt of a new counter comes out of the printer that stands th
     await chooseDevice(page, `Front counter Zuriz Ivere • ${branch}`);
     return page;
   });
-  // while it still loads its screens it may miss the printers, which have to answer at once, and what is said for two seconds
+  // while it still loads its screens it may miss the printers, which have to answer at once
   await page.frameLocator("#m2Frame").getByText("Classic Burger").waitFor({ state: "attached" });
   await page.getByRole("option").first().click();
   await page.getByRole("button", { name: "Print", exact: true }).click();
