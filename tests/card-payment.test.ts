@@ -76,7 +76,6 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     if (device) await device.close();
     else await payment.getByRole("button", { name: "Done" }).click();
   },
-  60_000,
 );
 
 const anotherTill = () => {
@@ -116,7 +115,7 @@ test("nobody is asked for a card any longer once another till has taken the mone
 
   await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();
-}, 60_000);
+});
 
 test("cash that was counted while a card is unclear does not pay for what another till adds meanwhile", async () => {
   const page = await openCounter();
@@ -156,4 +155,4 @@ test("cash that was counted while a card is unclear does not pay for what anothe
   await page.getByRole("button", { name: "Pay", exact: true }).click();
   await payment.getByText("Balance due:").first().waitFor();
   await result.waitFor({ state: "hidden" });
-}, 60_000);
+});
