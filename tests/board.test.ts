@@ -144,8 +144,10 @@ test("an order that the cloud will not take says why, and reaches it once somebo
   await banner.getByRole("button", { name: "Try again" }).click();
   await banner.waitFor({ state: "detached" });
   await card("Vera").getByText("Not sent").waitFor({ state: "detached" });
-  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
-  expect(orders.filter(({ fields }) => fields.clientOrderId === "loc_vera")).toHaveLength(1);
+  const orders = () => cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  const ofVera = () => orders().filter(({ fields }) => fields.clientOrderId === "loc_vera");
+  // what is tried again stands there as any new order, until the cloud has it
+  await expect.poll(ofVera).toHaveLength(1);
 });
 
 test("an order from outside, whatever stands in it, takes no other from the board and stays text", async () => {
