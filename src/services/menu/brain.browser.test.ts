@@ -108,6 +108,24 @@ test("a screen hears of a change that another screen of the device has stored be
   expect(menusHeard()).toEqual([viewId, viewId]);
 });
 
+test.each([
+  ["no menu at all gives way to the cloud's", () => ({ savedAt: 1 }), undefined, 1],
+  [
+    "the same menu, with its time in another form, is no news",
+    (raw: object) => ({ raw, manifest: raw }),
+    9,
+    0,
+  ],
+])("of another program's copy: %s", async (_, copyOf, price, news) => {
+  const path = menuPathFor(view(viewId));
+  await writeElsewhere(path, menuAt(9));
+  const raw = (await getDoc(doc(elsewhere, path))).data()!;
+  localStorage.setItem(`zel:menuBundle:v1:${path}`, JSON.stringify(copyOf(raw)));
+  expect(priceNow()).toBe(price);
+  await Brain.refreshOnce();
+  expect([priceNow(), menusHeard().length]).toEqual([9, news]);
+});
+
 test("a screen hears that a view has no menu yet, and that the branch has no older one", async () => {
   expect(hasNoMenu(view(viewId))).toBe(false);
   expect(await Brain.refreshOnce()).toMatchObject({ ok: true, menu: "none" });

@@ -1,6 +1,6 @@
 import { keysWith, onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { asRecord } from "../../base/text";
-import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
+import { asMenuCopy, MENU_CACHE_PREFIX } from "./rules/menu-bundle";
 import { keepParts } from "./rules/same";
 import { stableSig } from "./rules/signature";
 
@@ -41,7 +41,7 @@ export function readCopy<Copy extends object>(key: string): Copy | undefined {
   const before = atHand.get(key);
   if (before && !stale.has(key)) return before as Copy;
   stale.delete(key);
-  const stored = readJson(key, asRecord);
+  const stored = readJson<object>(key, key.startsWith(MENU_CACHE_PREFIX) ? asMenuCopy : asRecord);
   const copy = stored ? keepParts(before, stored) : before;
   if (!copy) {
     missed.add(key);

@@ -1,3 +1,4 @@
+import { isRecord, recordOf } from "../../../base/text";
 import type { MenuData, MenuState, MenuSubmenu, Submenu1Tab } from "./menu-types";
 import { stableSig, toMillis } from "./signature";
 
@@ -39,6 +40,16 @@ export function makeMenuBundle(
   const { bundleVersion, bundleHash } = raw;
   const updatedAt = toMillis(raw.updatedAt) || undefined;
   return { raw, manifest: { bundleVersion, bundleHash, updatedAt }, savedAt, ...place };
+}
+
+/**
+ * A copy as it is stored. The restaurant's older applications store theirs in the same place, with times of another form;
+ * what has no document in it is none.
+ */
+export function asMenuCopy(value: unknown): object | undefined {
+  if (!isRecord(value) || !isRecord(value.raw)) return undefined;
+  const manifest = recordOf(value.manifest);
+  return { ...value, manifest: { ...manifest, updatedAt: toMillis(manifest.updatedAt) || undefined } };
 }
 
 /** The menu inside a document, under whichever of its names. */
