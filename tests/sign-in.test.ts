@@ -4,7 +4,7 @@ import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
 
-const { cloud, browser } = await startJourneys();
+const { cloud, browser, devices } = await startJourneys();
 let device: BrowserContext;
 
 beforeEach(async () => {
@@ -120,6 +120,7 @@ test("a manager's two restaurants", async () => {
   const managerRestaurants = [
     { uid: north.uid, name: "North", branchCodes: [north.branch] },
     { uid: south.uid, name: "South", branchCodes: [south.branch] },
+    { uid: "harbor", name: "Harbor", branchCodes: ["PIER", "QUAY"] },
   ];
   const record = {
     name: "Kim",
@@ -192,6 +193,21 @@ test("a manager's two restaurants", async () => {
   await page.goto(`${cloud.address}/new-panel.html`);
   await page.locator("#settingsIcon").waitFor();
   expect(await page.getByRole("button", { name: "Switch Restaurant" }).count()).toBe(0);
+
+  // a computer that is no device asks for a branch, too; until then it works for the former restaurant
+  const computer = await browser.newContext();
+  devices.push(computer);
+  const register = await computer.newPage();
+  await register.goto(`${cloud.address}/register.html`);
+  await logIn(register, manager);
+  await register.getByRole("button", { name: "North" }).click();
+  await register.getByRole("button", { name: "Switch Restaurant" }).click();
+  await register.getByRole("button", { name: "Harbor" }).click();
+  await register.getByRole("button", { name: "QUAY" }).waitFor();
+  expect(await register.getByRole("button", { name: "Logout" }).count()).toBe(0);
+  await register.getByRole("button", { name: "← Back" }).click();
+  await register.getByRole("button", { name: "New Order" }).waitFor();
+  expect((await stored(register)).restaurantBranch).toBe(north.branch);
 });
 
 test("a full device does not call that a missing connection", async () => {

@@ -3,8 +3,8 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { getDeviceSecret, getStoredDeviceId } from "./binding";
 import { checkDeviceSetup } from "./check";
-import { getBranchDevicesForPicker, getDeviceDocument } from "./registry";
-import { selectDeviceForSetup, startCustomerDisplay } from "./setup";
+import { getBranchDevicesForPicker } from "./registry";
+import { selectDeviceForSetup } from "./setup";
 
 let own: SignedInForTest;
 
@@ -54,16 +54,6 @@ test("a device that is gone, retired or kept from the account is set up anew, no
   await own.setFaults({ connection: "closed" });
   expect(await check("unread")).toBe("unconfirmed");
   await own.setFaults({});
-});
-
-test("a display works in the branch of its account, however that was typed", async () => {
-  await expect(startCustomerDisplay("OTHER")).rejects.toThrow("Cross-branch customer setup is blocked.");
-  await startCustomerDisplay(` ${own.branch.toLowerCase()} `);
-  expect(localStorage.restaurantBranch).toBe(own.branch);
-  expect(await getDeviceDocument(getStoredDeviceId())).toMatchObject({
-    type: "customer",
-    branchCode: own.branch,
-  });
 });
 
 test("a branch that refuses hides no other; when all do, that is no empty list", async () => {

@@ -3,7 +3,7 @@ import { asRecord, messageOf, textOf, wordOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callFunction } from "../cloud/client";
-import { getAllowedBranches, getRestaurantContext, setActiveBranch } from "../identity/context";
+import { getAllowedBranches, setActiveBranch } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { bindDevice, getKioskExitPassword, getStoredDeviceId } from "./binding";
 import {
@@ -50,26 +50,11 @@ interface DeviceForm {
   printProfileId?: string;
 }
 
-/** Makes a device and binds this installation to it. */
-export async function createDeviceForSetup(form: DeviceForm): Promise<void> {
-  await makeAndBind(form, ["generateDeviceSecret"]);
-}
-
-/** A display shows the orders of the branch that the account works in, and of no other. */
-export async function startCustomerDisplay(typedBranch: string): Promise<void> {
-  if (typedBranch.trim() === "") throw new Error("Branch is required");
-  const { branch } = getRestaurantContext();
-  if (findBranchCode([branch], typedBranch) === undefined) {
-    throw new Error("Cross-branch customer setup is blocked. Use your current branch only.");
-  }
-  await makeAndBind({ type: "customer", name: "Customer Display", branchCode: branch }, []);
-}
-
 /**
- * Without a connection this goes on until the cloud has the device; whoever chooses another one meanwhile keeps
- * that one.
+ * Makes a device and binds this installation to it. Without a connection this goes on until the cloud has the device;
+ * whoever chooses another one meanwhile keeps that one.
  */
-async function makeAndBind(form: DeviceForm, secretFunctions: SecretFunction[]): Promise<void> {
+export async function createDeviceForSetup(form: DeviceForm): Promise<void> {
   const { type, name } = form;
   if (type === "" || form.branchCode === "") throw new Error("Type and Branch Code are required");
   const branchCode = findBranchCode(getAllowedBranches(), form.branchCode);
@@ -82,7 +67,7 @@ async function makeAndBind(form: DeviceForm, secretFunctions: SecretFunction[]):
     name: name || getDeviceNameSuggestion(type),
     kioskExitPassword: getKioskExitPassword(getAllowedBranches()),
   });
-  const secret = await askForSecret(device.id, secretFunctions);
+  const secret = await askForSecret(device.id, ["generateDeviceSecret"]);
   if (getStoredDeviceId() === boundBefore) bind(device, secret);
 }
 

@@ -1,5 +1,4 @@
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import { getStoredDeviceId } from "../devices/binding";
 import { checkDeviceSetup } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
 import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
@@ -11,11 +10,8 @@ import {
 import { accountOf, knownBranchOf, loadRestaurantRecord } from "./account";
 import { ensureManagerSession } from "./manager-session";
 
-/**
- * What a screen needs of the device that it runs on: to be registered in the branch, to be a display for guests,
- * or nothing.
- */
-export type DeviceNeed = "registered" | "customerDisplay" | "none";
+/** What a screen needs of the device that it runs on: to be registered in the branch, or nothing. */
+export type DeviceNeed = "registered" | "none";
 
 /** What has to happen for an account that is signed in. */
 export type NextStep =
@@ -26,14 +22,20 @@ export type NextStep =
   | { kind: "chooseBranch"; account: Account }
   | { kind: "failed"; error: unknown };
 
-/** What has to happen to set the device up for another of the manager's restaurants. */
-export async function findStepInto(restaurant: string, uid: string): Promise<NextStep> {
+/** What has to happen to work for another of the manager's restaurants. */
+export async function findStepInto(
+  restaurant: string,
+  uid: string,
+  need: DeviceNeed,
+  takesOrders: boolean,
+): Promise<NextStep> {
   try {
     const record = await loadRestaurantRecord(uid);
     const account = accountOf(uid, record, restaurant);
     if (!account) return { kind: "chooseRestaurant", record };
     await ensureManagerSession(restaurant, account.branchCodes);
-    return { kind: "setUpDevice", account: { ...account, restaurant } };
+    const chosen = { ...account, restaurant };
+    return need === "none" ? stepIntoBranch(chosen, takesOrders) : { kind: "setUpDevice", account: chosen };
   } catch (error) {
     return { kind: "failed", error };
   }
@@ -68,19 +70,19 @@ export async function findNextStep(uid: string, need: DeviceNeed, takesOrders: b
     }
   }
 
-  if (need === "customerDisplay" && getStoredDeviceId() === "") return { kind: "setUpDevice", account };
-  if (need === "none") {
-    const branch = knownBranchOf(account, takesOrders);
-    if (branch === undefined) return { kind: "chooseBranch", account };
-    account = { ...account, branch };
-  }
-  if (need !== "registered") return { kind: "work", account, isConfirmed };
+  if (need === "none") return stepIntoBranch(account, takesOrders, isConfirmed);
   const isSame = String(branchesToSearch(account)) === String(known && branchesToSearch(known));
   const check = await ((isSame && early) || checkDeviceIn(account));
   if (check.kind === "needsSetup") return { kind: "setUpDevice", account };
   if (check.kind === "unconfirmed") return { kind: "work", account, isConfirmed: false };
   const { device } = check;
   return { kind: "work", account: { ...account, branch: device.branchCode }, device, isConfirmed };
+}
+
+function stepIntoBranch(account: Account, takesOrders: boolean, isConfirmed = true): NextStep {
+  const branch = knownBranchOf(account, takesOrders);
+  if (branch === undefined) return { kind: "chooseBranch", account };
+  return { kind: "work", account: { ...account, branch }, isConfirmed };
 }
 
 const branchesToSearch = ({ branch, branchCodes }: Account) => distinctTexts([branch, ...branchCodes]);

@@ -66,8 +66,8 @@ import { findNextStep, findStepInto, type NextStep } from "./next-step";
 import type { SignInScreen } from "./sign-in";
 import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
 import { branchesView } from "./views/branches";
-import { customerDisplayView } from "./views/customer-display";
 import { deviceSetupView } from "./views/device-setup";
+import type { Exits } from "./views/exits";
 import { createGate } from "./views/gate";
 import { type LoginView, loginView } from "./views/login";
 import { restaurantStrip, restaurantsView } from "./views/restaurants";
@@ -88,7 +88,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
   const takesOrders = isGuest || screen.takesOrders === true;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
-  /** The restaurant that the device is being set up for, while it still belongs to another one. */
+  /** The restaurant that this page is to work for, while the device still works for another one. */
   let next = need === "registered" ? takeNextRestaurant() : "";
   let here: (RestaurantContext & { deviceId: string }) | undefined;
   let isStarted = false;
@@ -147,7 +147,8 @@ export function startOwnSignIn(screen: SignInScreen): void {
       else if (!(await openChosenRestaurant(restaurant))) return;
       else if (isOther && need === "registered" && getStoredDeviceId() !== "") setDeviceUpFor(uid);
       else {
-        saveChosenRestaurant(uid);
+        if (isOther && isStarted) next = uid;
+        else saveChosenRestaurant(uid);
         await proceedAgain();
       }
     };
@@ -161,18 +162,12 @@ export function startOwnSignIn(screen: SignInScreen): void {
   function setDeviceUp(account: Account): void {
     if (next !== "") prepareAccount(account);
     else if (!adopt(account)) return;
-    const view = screen.device === "customerDisplay" ? customerDisplayView : deviceSetupView;
-    const { record } = account;
-    const canSwitch = getManagerRestaurantsList(record).length > 1;
-    const on = {
-      async bound() {
-        next = "";
-        await proceedAgain();
-      },
-      ...(next !== "" ? { goBack: goBackToWork } : { logOut }),
-      ...(next === "" && canSwitch && { goBack: () => showRestaurants(record) }),
+    const bound = async () => {
+      next = "";
+      await proceedAgain();
     };
-    gate.show("device", (redraw) => view(on, redraw));
+    const exits = exitsOf(account, logOut);
+    gate.show("device", (redraw) => deviceSetupView({ ...exits, bound }, redraw));
   }
 
   function showBranches(account: Account): void {
@@ -180,10 +175,18 @@ export function startOwnSignIn(screen: SignInScreen): void {
       const chosen = { ...account, branch };
       if (adopt(chosen)) enter(chosen);
     };
-    gate.show("branch", () => branchesView(account.branchCodes, { choose, logOut: leave }));
+    // before the first one is chosen there is nobody whose PIN could be asked for
+    const exits = exitsOf(account, isStarted ? logOut : leave);
+    gate.show("branch", () => branchesView(account.branchCodes, { ...exits, choose }));
   }
 
-  /** The device was not set up for another restaurant, so everything stands as it was. */
+  function exitsOf({ record }: Account, logOut: () => void): Exits {
+    if (next !== "") return { goBack: goBackToWork };
+    const canSwitch = getManagerRestaurantsList(record).length > 1;
+    return { logOut, goBack: canSwitch ? () => showRestaurants(record) : undefined };
+  }
+
+  /** The other restaurant was not taken up after all, so everything stands as it was. */
   async function goBackToWork(): Promise<void> {
     showWaiting();
     // else the board's first questions to the cloud would be refused
@@ -236,7 +239,9 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const step = await (next === "" ? findNextStep(uid, need, takesOrders) : findStepInto(next, uid));
+    const step = await (next === ""
+      ? findNextStep(uid, need, takesOrders)
+      : findStepInto(next, uid, need, takesOrders));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     try {
@@ -247,7 +252,7 @@ export function startOwnSignIn(screen: SignInScreen): void {
   }
 
   function take(step: NextStep): LoginFailure | undefined {
-    if (next !== "" && step.kind !== "setUpDevice") {
+    if (next !== "" && (step.kind === "chooseRestaurant" || step.kind === "failed")) {
       showMessage(NOT_OPENED).then(goBackToWork);
       return undefined;
     }

@@ -1,12 +1,12 @@
 import { gate } from "../../../ui/content/page";
-import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
+import { type Exits, exits } from "./exits";
 import type { GateView } from "./gate";
 
 /** For a page that needs no device, where nobody has said yet for which branch it works. */
 export function branchesView(
   codes: readonly string[],
-  on: { choose: (branch: string) => void; logOut: () => void },
+  on: Exits & { choose: (branch: string) => void },
 ): GateView {
   return {
     content: () =>
@@ -18,7 +18,7 @@ export function branchesView(
           codes.map((code) => ({ value: code, label: code, sign: "plate" })),
           on.choose,
         ),
-        footer: button({ label: "Logout", look: "quiet", onTap: on.logOut }),
+        footer: exits(on),
       }),
   };
 }

@@ -28,8 +28,8 @@ import {
 import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
 import { getAllowedBranches, getRestaurantContext } from "../../identity/context";
 import { mayLeaveUnsentWork } from "../unsent-work";
+import { type Exits, exitsInCorners } from "./exits";
 import type { GateView } from "./gate";
-import { type SetupActions, setupCorners } from "./setup-corners";
 
 const TYPES = ["register", "kitchen", "customer", "public"];
 
@@ -51,8 +51,8 @@ const PRINT_PROFILES = [
   { value: "kiosk3", label: "Print Profile: Kiosk 3" },
 ];
 
-/** Binds this installation to a device of the branch, or to a new one. */
-export function deviceSetupView(on: SetupActions, redraw: () => void): GateView {
+/** Binds this installation to a device of the branch, or to a new one. `bound` hears that it is one now. */
+export function deviceSetupView(on: Exits & { bound: () => Promise<void> }, redraw: () => void): GateView {
   const isPanel = isPanelSetupPagePath();
   const lockedType = getPageLockedDeviceType();
   const isKitchen = lockedType === "kitchen";
@@ -244,7 +244,7 @@ export function deviceSetupView(on: SetupActions, redraw: () => void): GateView 
         title: "📱 Device Setup",
         subtitle: "Choose existing device or create new device",
         content: html`<div class="device-setup">
-          ${setupCorners(on)}
+          ${exitsInCorners(on)}
           <h2>${isKitchen ? "Kitchen Devices" : isPanel ? "Panel Devices" : "Existing Devices"}</h2>
           <div class="device-setup-list">${existing()}</div>
           <h2>${isKitchen ? "+ Create Kitchen Device" : "Create New Device"}</h2>

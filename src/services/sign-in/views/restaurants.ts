@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { firstText, textOf } from "../../../base/text";
 import { gate } from "../../../ui/content/page";
 import { button } from "../../../ui/controls/button";
@@ -11,16 +11,13 @@ import {
   type RestaurantRecord,
   restaurantOf,
 } from "../../identity/rules/restaurant-record";
+import { type Exits, exits } from "./exits";
 import type { GateView } from "./gate";
 
 /** A manager's restaurants, one card each. `goBack` leads back to the one that is open. */
 export function restaurantsView(
   record: RestaurantRecord,
-  on: {
-    choose: (restaurant: ManagerRestaurantEntry) => Promise<void>;
-    logOut: () => void;
-    goBack: (() => void) | undefined;
-  },
+  on: Exits & { choose: (restaurant: ManagerRestaurantEntry) => Promise<void> },
   redraw: () => void,
 ): GateView {
   const restaurants = getManagerRestaurantsList(record);
@@ -59,8 +56,7 @@ export function restaurantsView(
             : html`<p class="gate-empty">
                 No restaurants are assigned to your account yet. Contact Corvanta support.
               </p>`,
-        footer: html`${on.goBack ? button({ label: "← Back", onTap: on.goBack }) : nothing}
-          ${button({ label: "Logout", look: "quiet", onTap: on.logOut })}`,
+        footer: exits(on),
       }),
   };
 }
