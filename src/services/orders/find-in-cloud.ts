@@ -4,6 +4,7 @@ import { deletionEntryOf, isLikelyLocalId } from "./rules/ids";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { isDeleted } from "./rules/state";
+import { withSoundLists } from "./rules/today/sound-lists";
 import type { OrderReference } from "./today-book";
 
 /**
@@ -18,7 +19,7 @@ export async function findInCloud({
   const { path } = branchCollection("orders");
   if (orderId !== "" && !orderId.includes("/") && !isLikelyLocalId(orderId)) {
     const found = await awaitAnswer(readRecord(`${path}/${orderId}`));
-    if (found) return { ...(found as OrderRow), id: orderId };
+    if (found) return withSoundLists<OrderRow>({ ...found, id: orderId });
   }
   const number = orderNumber.trim().replace(/^#/, "");
   // older orders have it as a number
@@ -26,7 +27,7 @@ export async function findInCloud({
   for (const field of ["orderNumber", "parentOrderNumber"]) {
     for (const form of forms) {
       const [found] = await awaitAnswer(readMatches(path, { [field]: form }));
-      if (found) return { ...(found.fields as OrderRow), id: found.id };
+      if (found) return withSoundLists<OrderRow>({ ...found.fields, id: found.id });
     }
   }
   return undefined;

@@ -2,6 +2,7 @@ import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { findInCloud } from "../find-in-cloud";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
@@ -118,4 +119,14 @@ test("a dish is added also when another till takes the money while the change is
   const edit = { orderId: "raced" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   expect(await sendEdit(edit)).toMatchObject({ unsaved: [] });
   expect((await read("raced")).items).toHaveLength(3);
+});
+
+test("two tills each change a line of an order from another program, which names no lines", async () => {
+  await order("unnamed", { items: [soup, tea].map(({ lineId, ...line }) => line) });
+  const { items: startItems = [] } = (await findInCloud({ orderId: "unnamed" }))!;
+  const [first, second] = startItems as [OrderItem, OrderItem];
+  const edit = { orderId: "unnamed" as CloudOrderId, startItems, editedReason: "", editedSource: "" };
+  await sendEdit({ ...edit, items: [{ ...first, note: "hot" }, second] });
+  await sendEdit({ ...edit, items: [first, { ...second, quantity: 3 }] });
+  expect((await read("unnamed")).items).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
 });

@@ -25,6 +25,7 @@ import {
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { withSoundLists } from "../rules/today/sound-lists";
 import { noteUnsavedParts } from "./unsaved-parts";
 import { changeUnsentOrder } from "./unsent-order";
 
@@ -146,5 +147,7 @@ export async function sendEdit(
  * How long it may take, the attempt decides: with a limit of its own, a slow cloud that takes new orders would never get a
  * change.
  */
-const readOrder = (orderId: CloudOrderId): Promise<OrderDoc | undefined> =>
-  readRecord(`${branchCollection("orders").path}/${orderId}`);
+async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
+  const order = await readRecord(`${branchCollection("orders").path}/${orderId}`);
+  return order && withSoundLists(order);
+}
