@@ -1,8 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { SECOND } from "../../base/time";
 import { claimDisplayNumber, takeLocalDisplayNumber } from "./display-counter";
 
-test("orders taken in the same moment in two windows get a number each, and none is left out", async () => {
+beforeEach(() => {
   localStorage.clear();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+});
+afterEach(() => void vi.useRealTimers());
+
+test("orders taken in the same moment in two windows get a number each, and none is left out", async () => {
   const now = Date.now();
   // neither window has stored its number yet when the other asks
   const claims = await Promise.all([claimDisplayNumber(), claimDisplayNumber()]);
@@ -11,5 +17,14 @@ test("orders taken in the same moment in two windows get a number each, and none
   expect(takeLocalDisplayNumber(now, await claimDisplayNumber())).toBe("3");
   // by a window that had not heard of the later ones
   localStorage.setItem(key, first.replace(/"counter":\d+/, '"counter":1'));
-  await expect.poll(() => localStorage.getItem(key), { timeout: 3_000 }).toContain('"counter":3');
+  vi.advanceTimersByTime(SECOND);
+  expect(takeLocalDisplayNumber(now)).toBe("4");
+});
+
+test("the last order before midnight does not begin the new day's numbers again", () => {
+  const [evening, morning] = [new Date(2026, 0, 18, 23, 59, 59), new Date(2026, 0, 19)].map(Number);
+  expect(takeLocalDisplayNumber(evening, 57)).toBe("57");
+  expect(takeLocalDisplayNumber(morning)).toBe("1");
+  vi.advanceTimersByTime(SECOND);
+  expect(takeLocalDisplayNumber(morning)).toBe("2");
 });

@@ -32,7 +32,12 @@ export function takeLocalDisplayNumber(now = currentTime(), claimed = 0): string
   const store = () => writeToday(COUNTER, { counter }, now);
   store();
   // a window that was tapped in the same moment can have stored its lower number over this one
-  if (claimed > 0) setTimeout(() => nextNumber(now) <= counter && store(), SECOND);
+  const putRight = () => {
+    const stored = readToday(COUNTER, "counter", now);
+    // none after midnight: then the next day's stands there
+    if (stored > 0 && stored < counter) store();
+  };
+  if (claimed > 0) setTimeout(putRight, SECOND);
   return String(counter);
 }
 
