@@ -272,7 +272,12 @@ test("without the shell the screen changes the order that its address names, the
     .query({ collection: `branches/${BRANCH}/orders` })
     .find(({ fields }) => fields.customerName === "Alma Alone");
   const orderId = asked!.path.split("/").at(-1);
-  await page.goto(`${cloud.address}/m2.html?edit=1&orderId=${orderId}`);
+  const openAsked = () => page.goto(`${cloud.address}/m2.html?edit=1&orderId=${orderId}`);
+  await openAsked();
+  await press("Continue Order");
+  await page.locator("#cartTotal").getByText("$5.23").waitFor();
+  await openAsked();
+  await press("Open and Clear Cart");
   await page.getByRole("listitem").filter({ hasText: "Salad" }).getByTitle("Remove item").click();
   const opened = page.waitForEvent("popup");
   await press("Checkout");

@@ -4,6 +4,7 @@ import { bringOrder } from "../../../services/counter/bring-order";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { showToast } from "../../../ui/overlays/toast";
+import { endOrder } from "./leave";
 import { openOrder } from "./open";
 import { whileAsleep } from "./sleep";
 
@@ -19,8 +20,15 @@ export async function openAskedOrder(isReady: Promise<unknown>): Promise<void> {
     const order = await whileAsleep(() => isReady.then(() => bringOrder({ orderId })));
     const why = order ? whyNoEdit(order) : "Order not found.";
     if (!order || why) throw new Error(why);
-    if (openOrder(order, { nonce: randomUuid(), mode: "edit" }))
-      say(`Edit mode: Order #${getDisplayNumber(order)}`, "success", 2500);
+    const number = getDisplayNumber(order);
+    const isOver = await endOrder({
+      title: `Open Order #${number}?`,
+      message: "The current cart will be cleared.",
+      confirmLabel: "Open and Clear Cart",
+      cancelLabel: "Continue Order",
+    });
+    if (isOver && openOrder(order, { nonce: randomUuid(), mode: "edit" }))
+      say(`Edit mode: Order #${number}`, "success", 2500);
     // after a reload the order goes on, or is over
     forgetAddress();
   } catch (error) {

@@ -35,18 +35,40 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
   closeDish();
 }
 
-/** Back, or Cancel while an order is changed: asks before it throws anything away. */
+/** Back, or Cancel while an order is changed. */
 export async function leaveScreen(): Promise<void> {
   if (isAsleep()) return;
   const { session } = getState();
-  const { mode } = session;
-  if (hasWork() && !(await (mode === "new" ? askToClear() : askToDiscard()))) return;
-  // the shell may have opened something else meanwhile
-  if (getState().session !== session) return;
-  if (mode === "edit") putDiscountBack();
-  clearOrder();
-  postDone({ mode, cancelled: true }, session);
+  if (await endOrder(LEAVE)) postDone({ mode: session.mode, cancelled: true }, session);
 }
+
+/** Asks before it throws anything away, with this question for a new order. Answers whether the order is over. */
+export async function endOrder(isNewOver: Question): Promise<boolean> {
+  const { session } = getState();
+  const question = session.mode === "new" ? isNewOver : DISCARD;
+  if (hasWork() && !(await askConfirm({ ...question, dangerous: true }))) return false;
+  // the shell may have opened something else meanwhile
+  if (getState().session !== session) return false;
+  if (session.mode === "edit") putDiscountBack();
+  clearOrder();
+  return true;
+}
+
+type Question = Parameters<typeof askConfirm>[0];
+
+const LEAVE: Question = {
+  title: "Back to Corvanta Desktop?",
+  message: "The current cart will be cleared.",
+  confirmLabel: "Back and Clear Cart",
+  cancelLabel: "Continue Order",
+};
+
+const DISCARD: Question = {
+  title: "Discard changes?",
+  message: "Your changes will be discarded and not saved.",
+  confirmLabel: "Discard Changes",
+  cancelLabel: "Continue Editing",
+};
 
 /** Whether somebody would have to do something again: guests also dislike to spell their address twice. */
 function hasWork(): boolean {
@@ -57,24 +79,4 @@ function hasWork(): boolean {
   const { items } = orderItemsOf(cart.lines);
   const details = changedDetails(startDetails, detailsNow());
   return order !== undefined && !isUnchanged({ startItems, items, details, isPaid: isPaidOrder(cart.mode) });
-}
-
-function askToClear(): Promise<boolean> {
-  return askConfirm({
-    title: "Back to Corvanta Desktop?",
-    message: "The current cart will be cleared.",
-    confirmLabel: "Back and Clear Cart",
-    cancelLabel: "Continue Order",
-    dangerous: true,
-  });
-}
-
-function askToDiscard(): Promise<boolean> {
-  return askConfirm({
-    title: "Discard changes?",
-    message: "Your changes will be discarded and not saved.",
-    confirmLabel: "Discard Changes",
-    cancelLabel: "Continue Editing",
-    dangerous: true,
-  });
 }
