@@ -17,6 +17,6 @@ export async function openSettings(logOut: () => Promise<void>, only?: string): 
     (await loadSettings(logOut)).open(only);
   } catch (error) {
     console.error("[SETTINGS]", error);
-    showToast("Settings could not be loaded. Tap Refresh, then try again.", "error", { ttlMs: 6_500 });
+    showToast("Settings could not be loaded. Check the connection, then try again.", "error");
   }
 }
