@@ -46,6 +46,16 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   await menu.getByText("Cheeseburger", { exact: true }).click({ force: true });
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Cheeseburger").waitFor();
 
+  // where nothing can be had any more, no order goes on after a reload
+  await menu.getByText("Drinks", { exact: true }).click();
+  await menu.getByText("Cola", { exact: true }).waitFor();
+  await stock.getByRole("searchbox").fill("drinks");
+  await row("Drinks").getByText("Out of stock", { exact: true }).click();
+  await stock.getByRole("button", { name: "Save" }).click();
+  await menu.locator(".card-out-of-stock", { hasText: "Drinks" }).waitFor();
+  await counter.reload();
+  await menu.getByText("Cheeseburger", { exact: true }).waitFor();
+
   // the demo's own marks were set elsewhere, and stay
   expect(Object.keys(settings().outOfStockByItem as object)).toEqual(
     expect.arrayContaining(["cheeseburger", "itm_half_chicken"]),

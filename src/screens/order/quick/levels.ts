@@ -60,7 +60,11 @@ function takeNews(): void {
   const stored = readPicks();
   // after a reload the line that was being edited still is
   if (!isStart && editedLine !== undefined) applyToCart({ endEdit: true });
-  keep(menu, stored, isStart ? stored?.line : undefined);
+  const line = isStart ? stored?.line : undefined;
+  // on screen it stays where it is, but nobody begins with dishes that cannot be had
+  const category = !line && stored && { path: stored.path.slice(0, 1), chosen: {} };
+  const isSoldOut = category && soldOutOf(menu, category).length > 0;
+  keep(menu, isSoldOut ? undefined : stored, line);
 }
 
 const begin = (menu: QuickMenu): QuickPicks =>
