@@ -1,9 +1,5 @@
-import {
-  isEmptied,
-  isGivenAway,
-  type MoneyState,
-  moneyOfAll,
-} from "../../../../services/orders/rules/money/money";
+import { CLOSED } from "../../../../services/orders/rules/edits/why-no-edit";
+import { isEmptied, isGivenAway, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
 
@@ -30,14 +26,6 @@ const NOTHING_SELECTED: FooterLocks = {
   discount: "Discount disabled (no order selected)",
   split: "Split disabled (no order selected)",
   edit: "Select an order first to edit.",
-};
-
-/** An order of which nothing can be sold or paid any more. */
-const CLOSED: { [State in MoneyState]?: string } = {
-  cancelled: "This order is already voided.",
-  "cancelled-paid": "This order is already voided.",
-  replaced: "This order was split or merged. Select the order that took its place.",
-  "no-bill": "This ticket belongs to another order and cannot be changed by itself.",
 };
 
 const FREE = "The discount takes off all that this order costs, so there is nothing to pay.";

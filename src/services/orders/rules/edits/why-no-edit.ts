@@ -2,7 +2,8 @@ import { type MoneyState, moneyOf } from "../money/money";
 import type { OrderDoc } from "../order-document";
 import { isFromPlatform, PLATFORM_ORDER } from "../platforms";
 
-const CLOSED: Partial<Record<MoneyState, string>> = {
+/** Why nothing of such an order can be sold or paid any more. */
+export const CLOSED: Partial<Record<MoneyState, string>> = {
   cancelled: "This order was cancelled.",
   "cancelled-paid": "This order was cancelled.",
   replaced: "This order was split or merged. Select the order that took its place.",
