@@ -45,6 +45,9 @@ test("what the owner arranges at one till stands on the other between two guests
   const [owner, other] = [await openTill(), await openTill()];
   await tap(other, "Cheeseburger");
   await enterAdminMode(owner);
+  // the tools have the lower part of each card
+  const name = (await card(owner, "Kids").getByText("Kids").boundingBox())!;
+  expect(name.y - (await boxOf(owner, "Kids")).y).toBeLessThan(10);
   await changePlaces(owner, "Bacon Burger", "Classic Burger");
   await expect.poll(() => cellOf(owner, "Bacon Burger")).toBe("1 / 1");
   const corner = (await owner.screen.locator("#m2RectRed .m2p-resize-handle").boundingBox())!;
