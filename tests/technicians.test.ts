@@ -114,6 +114,47 @@ test("the shell answers older applications, and lets them mark their own orders 
   expect(await ask("updateOrderPayment", "own", "free")).toBe('Invalid payment status "free".');
 });
 
+test("an order and its cash that an older program has left on the device reach the cloud, once", async () => {
+  await shell.evaluate(() => {
+    const clientOrderId = "loc_older";
+    const common = { createdAt: new Date().toISOString(), nextAttemptAt: 0, lastError: null };
+    const lists = {
+      "m2:checkout": {
+        id: "task_1",
+        type: "m2_placeOrder",
+        payload: {
+          clientOrderId,
+          cartItems: [{ lineId: "1", itemId: "tea", name: "Tea", quantity: 1, unitPrice: 3, totalPrice: 3 }],
+          viewId: "main",
+          paymentType: "pay_later",
+          sentMode: "checkout",
+        },
+      },
+      "panel:payments": {
+        id: "task_2",
+        type: "updateOrderPayment",
+        payload: {
+          orderId: clientOrderId,
+          clientOrderId,
+          paymentStatus: "paid",
+          paymentType: "cash",
+          paymentDetails: { amountReceived: 5, applyAmount: 3, paymentId: "cash_1" },
+        },
+      },
+    };
+    localStorage.setItem("zel:ops:v1:MAIN", "{}");
+    for (const [name, task] of Object.entries(lists))
+      localStorage.setItem(`zel:outbox:${name}:v1`, JSON.stringify({ tasks: [{ ...task, ...common }] }));
+  });
+  await shell.reload();
+  const orders = () => cloud.database.query({ collection: `${branch}/orders` }).map(({ fields }) => fields);
+  await expect
+    .poll(orders, { timeout: 20_000 })
+    .toMatchObject([{ clientOrderId: "loc_older", cashPaid: 3, payments: [{}] }]);
+  const left = () => Object.keys(localStorage).filter((key) => /^zel:(ops:|outbox:\D+:v1$)/.test(key));
+  expect(await shell.evaluate(left)).toEqual([]);
+});
+
 test("a device without its menus gets them back from a file while the cloud is away, and sells at the cloud's price again", async () => {
   await expect.poll(priceInShell).toBe(3);
   const backup = await shell.evaluate(async () => {

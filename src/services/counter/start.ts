@@ -7,6 +7,7 @@ import { followTaxRate } from "../orders/tax-rate";
 import { TodayOrdersStore } from "../orders/today";
 import { TodayOrdersSync } from "../orders/today-sync";
 import { journalRead, recoverUnsentWork } from "../outbox/journal";
+import { takeOverOlderWork } from "../outbox/older-program";
 import { sendQueuedWork } from "../sign-in/queues";
 import { followCloudState } from "./cloud-state";
 import { type DayWork, followDays } from "./days";
@@ -29,6 +30,7 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   await recoverUnsentWork().catch((error) =>
     console.error("[COUNTER] What was taken right before a power cut cannot be found:", error),
   );
+  takeOverOlderWork();
   const store = await TodayOrdersStore.open(context);
   // the counter may have been lost with the power, and no two guests get one number
   updateLocalDisplayCounterFromCloud(store.listForRender());

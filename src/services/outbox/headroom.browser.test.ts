@@ -4,13 +4,7 @@ import { makeRoom } from "./headroom";
 beforeEach(() => localStorage.clear());
 afterEach(() => localStorage.clear());
 
-const KEPT = [
-  "zel:outbox:placeOrder:v1:1",
-  "zel:ops:v1:MAIN:1",
-  "ps:v2:localPin:v1:MAIN",
-  "firebase:authUser:key",
-  "deviceId",
-];
+const KEPT = ["zel:outbox:placeOrder:v1:1", "ps:v2:localPin:v1:MAIN", "firebase:authUser:key", "deviceId"];
 const MENU = "zel:menuBundle:v1:MAIN";
 const LAYOUT = "MAIN:m2CellPlacementsV1";
 
@@ -28,6 +22,7 @@ function fill(key: string): void {
 }
 
 test.each([
+  ["what an older program has left", "zel:ops:v1:MAIN", [...KEPT, MENU, LAYOUT], true],
   ["copies of the layout", LAYOUT, [...KEPT, MENU], true],
   ["the menu", MENU, KEPT, true],
   ["unsent orders", "zel:outbox:placeOrder:v1:2", [...KEPT, "zel:outbox:placeOrder:v1:2"], false],

@@ -2,13 +2,16 @@ import { keysWith, remove, type Stored, writeText } from "../../base/store";
 import { BRAIN_PREFIX, LAYOUT_KEYS } from "../menu/copies";
 import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 
+/** Older programs kept all that had ever happened to orders here, until nothing else found room. Nobody reads it any more. */
+export const leftovers = () => [...keysWith("zel:ops:v1:"), ...keysWith("ps:v2:today-orders:v1:")];
+
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any
  * more. What is missed least goes first; the menu last, as nothing can be sold without it while the cloud is away.
  */
 const COPIES: (() => string[])[] = [
+  leftovers,
   () => keysWith("").filter((key) => LAYOUT_KEYS.test(key)),
-  () => keysWith("ps:v2:today-orders:v1:"),
   () => keysWith(BRAIN_PREFIX).filter((key) => !isQuickMenu(key)),
   () => [...keysWith(BRAIN_PREFIX), ...keysWith(MENU_CACHE_PREFIX)],
 ];

@@ -37,14 +37,14 @@ declare global {
 
 export const NOT_SAVED = "This device's storage is full, so nothing was saved. Please contact support.";
 
-type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string };
+type NewTask<Of extends Queue = Queue> = WorkOf<Of> & { id?: string; createdAt?: string; attempts?: number };
 
 /**
  * Puts work into a queue, for the account and branch that the device works for now. Once this returns, it
  * stays on the device through reloads and logouts until it is sent. Fails when the device could not store it.
  */
 export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = currentTime()): OutboxTask {
-  const { id, type, payload, createdAt } = work as NewTask;
+  const { id, type, payload, createdAt, attempts = 0 } = work as NewTask;
   const { uid, branch } = getRestaurantContext();
   const at = new Date(now).toISOString();
   const task: OutboxTask = {
@@ -55,7 +55,7 @@ export function enqueue<Of extends Queue>(queue: Of, work: NewTask<Of>, now = cu
     branch,
     createdAt: createdAt ?? at,
     updatedAt: at,
-    attempts: 0,
+    attempts,
     refusals: 0,
     nextAttemptAt: now,
     lastError: null,
