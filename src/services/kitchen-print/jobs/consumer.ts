@@ -48,6 +48,11 @@ export interface JobPolicy {
 const LOOK_AGAIN = 10 * SECOND;
 /** A kitchen that has just ordered a ticket waits for it. */
 const ASK_AGAIN = SECOND;
+/**
+ * A window that opens seconds after a crash hears live news only once the lost one no longer counts as open. Until then the
+ * kit passes the device's copy off as the cloud's answer.
+ */
+const IN_DOUBT = 15 * SECOND;
 /** A page that is being left is gone by then. */
 const LEAVING = 2 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
@@ -66,12 +71,14 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
     const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
     take([...found.values()].flat().sort((one, other) => timeOf(one) - timeOf(other)));
   };
-  let isWaiting = true;
+  const opened = performance.now();
+  /** By `performance.now()`. What is missing is told after a minute only, so who wants that need not ask. */
+  let askUntil = withFailed ? 0 : Infinity;
   const endings = wanted.map((conditions, at) =>
     followQuery(
       query(branchCollection("printJobs"), ...conditions),
       (result) => {
-        if (at === 0) isWaiting = false;
+        if (at === 0) askUntil = Math.min(askUntil, opened + IN_DOUBT);
         tell(
           at,
           result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
@@ -81,16 +88,18 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
     ),
   );
   const askPast = async () => {
-    while (isWaiting) {
+    const asked = wanted.length;
+    // less and less often: each question costs, also one that is refused all night
+    for (let pause = ASK_AGAIN; performance.now() < askUntil; pause = Math.min(MINUTE, 1.1 * pause)) {
       const jobs = await readPending().catch(() => undefined);
-      if (jobs && isWaiting) tell(0, jobs);
-      await delay(ASK_AGAIN);
+      if (jobs && performance.now() < askUntil) tell(asked, jobs);
+      await delay(pause);
     }
+    found.delete(asked);
   };
-  // what is missing is told after a minute only
-  if (!withFailed) void askPast();
+  void askPast();
   return () => {
-    isWaiting = false;
+    askUntil = 0;
     for (const end of endings) end();
   };
 }
