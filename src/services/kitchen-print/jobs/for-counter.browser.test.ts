@@ -1,4 +1,4 @@
-import { doc, getDoc, setDoc } from "firebase/firestore";
+import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 
 /** What a till says that is loaded now about a ticket that it was asked for two minutes ago. */
-async function loadTill(id: string, { prints, ...fields }: { prints: string; status: string }) {
+async function loadTill(id: string, { prints, ...fields }: { prints: string; [field: string]: unknown }) {
   const bindings = [{ printerId: prints }];
   await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
   const job = doc(branchCollection("printJobs"), id);
@@ -27,7 +27,7 @@ async function loadTill(id: string, { prints, ...fields }: { prints: string; sta
   });
   const till: { job: typeof job; told?: TicketTrouble } = { job };
   ticketTroubles.listen((trouble) => {
-    if (trouble.jobId === id && trouble.sentence !== undefined) till.told = trouble;
+    if (trouble.jobId === id) till.told = trouble.sentence === undefined ? undefined : trouble;
   });
   return { till, stop: startPanelPrintJobs(localStorage.restaurantBranch) };
 }
@@ -48,10 +48,17 @@ test("a ticket that failed before the till was loaded anew can still be printed 
   stop();
 });
 
-test("a receipt that did not come out in the kitchen is printed again from the board, as the kitchen has no button", async () => {
+test("the counter that has a receipt printed in the kitchen hears of its failure, until it asks once more", async () => {
   const help = "The kitchen's printer is out of paper. Put in a new roll, then try again.";
   const sent = { profileId: "panel", requestedByMode: "panel", targetDeviceId: "screen", result: { help } };
-  const { till, stop } = await loadTill("receipt", { prints: "grill", status: "error", ...sent });
+  const failed = { prints: "grill", status: "error", ...sent };
+  const other = await loadTill("elsewhere", { ...failed, orderId: "2", requestedByDeviceId: "register" });
+  other.stop();
+  const { till, stop } = await loadTill("receipt", { ...failed, requestedByDeviceId: "till" });
   await expect.poll(() => till.told?.sentence).toBe(help);
+  expect(other.till.told).toBeUndefined();
+  const again = { kind: "kitchen_ticket", status: "pending", orderId: "1", requestedAt: serverTimestamp() };
+  await setDoc(doc(branchCollection("printJobs"), "again"), { ...sent, ...again });
+  await expect.poll(() => till.told).toBeUndefined();
   stop();
 });

@@ -126,7 +126,7 @@ interface OwnJobs {
 
 /**
  * After a minute every counter hears of a ticket that waits or has failed, whoever it is for: that device may be off, or
- * nobody may stand there.
+ * nobody may stand there. Of a receipt only the counter hears that has asked for it, where its guest stands.
  */
 function watchMissingTickets(
   branch: string,
@@ -135,6 +135,8 @@ function watchMissingTickets(
   let jobs: readonly Job[] = [];
   /** By job, what stands on the screen. */
   const told = new Map<string, TicketTrouble>();
+  /** Receipts that were asked for once more since. */
+  const repeated = new Set<string>();
   /** The branch's devices, once somebody has to be sent to one. */
   let names: Map<string, string> | undefined;
   const counterOf = ({ targetDeviceId = "" }: Job) => {
@@ -176,7 +178,8 @@ function watchMissingTickets(
     for (const job of jobs) {
       const age = ageOf(job, currentTime());
       const isHistory = job.status === "error" && age > HOUR;
-      if (isSeenTo(job) || isHistory || age < MINUTE) continue;
+      const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
+      if (isSeenTo(job) || isElsewhere || repeated.has(job.id) || isHistory || age < MINUTE) continue;
       const printAgain = findPrintAgain(job);
       const sentence = sentenceOf(job, printAgain !== undefined);
       const before = told.get(job.id);
@@ -193,6 +196,13 @@ function watchMissingTickets(
   };
   const endFollowing = followOpenJobs((found) => {
     jobs = found;
+    const receipts = new Map<string, string>();
+    for (const { id, orderId } of jobs.filter(isPanelRoutedJob)) {
+      const before = receipts.get(orderId);
+      if (before) repeated.add(before);
+      if (before && told.delete(before)) ticketTroubles.emit({ jobId: before });
+      receipts.set(orderId, id);
+    }
     for (const jobId of told.keys()) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
     look();
   }, true);
