@@ -94,8 +94,14 @@ test("an order placed on a second device appears without a reload", async () => 
   await order(till, "Ann").waitFor();
   // a device without the network has told its guest the same number
   const waited = { localDisplayNumber: "1", createdAtClient: Date.now() - MINUTE, timeZone };
-  await placeElsewhere("Ben", {}, waited);
-  await till.getByText(/#1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/).waitFor();
+  const { orderId } = await placeElsewhere("Ben", {}, waited);
+  const notice = till.getByText(/#1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/);
+  await notice.waitFor();
+  // by then nobody waits any more
+  const createdAt = Timestamp.fromMillis(Date.now() - 31 * MINUTE);
+  const longAgo = { createdAt, createdAtClient: Date.now() - 32 * MINUTE };
+  await changeInCloud(orderId, (transaction, path) => transaction.update(path, longAgo));
+  await notice.waitFor({ state: "detached" });
 });
 
 test("an order that was placed days ago is there on the day it is due", async () => {

@@ -11,7 +11,7 @@ import type { TaskOf } from "../../outbox/rules/work";
 import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
 import { findOrder, listOrders } from "../orders";
 import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
-import { showPanelWarningBanner } from "./warning-banner";
+import { showPanelWarningBanner, type WarningOptions } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
 export function tellOfLateOrders(): void {
@@ -38,7 +38,7 @@ function isForLater(task: TaskOf): boolean {
 
 const LOOK_EVERY = 5 * SECOND;
 
-function keepTelling(textNow: () => string): void {
+function keepTelling(textNow: () => string, optionsNow: () => WarningOptions = () => ({})): void {
   let told = "";
   let takeAway = () => {};
   const tell = () => {
@@ -47,46 +47,40 @@ function keepTelling(textNow: () => string): void {
     if (text === told) return;
     told = text;
     const before = takeAway;
-    takeAway = showPanelWarningBanner(text, { persist: false });
+    takeAway = showPanelWarningBanner(text, { ...optionsNow(), persist: false });
     before();
   };
   setInterval(tell, LOOK_EVERY);
   tell();
 }
 
-/** Only those of the last minutes are asked for again. */
-const MOST_TOLD = 100;
+/** By then the guests have their food, or have asked for it. */
+const WAIT = 30 * MINUTE;
+/** So many more are never told within that time. */
+const MOST_SEEN = 100;
 
-/** By then both guests wait for the same number, at whichever counter: each of them says so. */
+/** Both guests wait for the same number, at whichever counter: each of them says so. */
 function tellOfNewNumbers(): void {
   const key = branchKey("ps:newNumbersTold:v1");
-  // whoever has dismissed it does not look for those guests again after a reload
-  const known = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
-  let changes: { text: string; at: number }[] = [];
-  let takeAway = () => {};
-  addEventListener("ps:v2:today-sync", ({ detail }) => {
-    if (detail.event !== "cloud_applied" || isForGuests()) return;
-    const now = currentTime();
-    const orders = listOrders();
-    const texts = orders
-      .filter(({ id, createdAt }) => !known.has(id) && now - (readTime(createdAt) ?? 0) < 10 * MINUTE)
-      .flatMap((order) => {
-        const text = newNumber(order, orders);
-        if (text !== "") known.add(order.id);
-        return text || [];
-      });
-    if (texts.length === 0) return;
-    writeJson(key, [...known].slice(-MOST_TOLD));
-    // after an hour without the cloud they come by the dozen
-    const others = changes.filter(({ at }) => now - at < MINUTE);
-    changes = [...others, ...texts.map((text) => ({ text, at: now }))];
-    const note = "Two counters had given out the same number: tell the guests.";
-    const all = changes.map(({ text }) => text);
+  const readSeen = () => readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)) ?? [];
+  const note = "Two counters had given out the same number: tell the guests.";
+  let changes: { id: string; text: string }[] = [];
+  const textNow = () => {
+    const [now, orders, seen] = [currentTime(), isForGuests() ? [] : listOrders(), readSeen()];
+    changes = orders
+      .filter(({ id, createdAt }) => now - (readTime(createdAt) ?? 0) < WAIT && !seen.includes(id))
+      .map((order) => ({ id: order.id, text: newNumber(order, orders) }))
+      .filter(({ text }) => text !== "");
+    return changes.length > 0 ? `${changes.map(({ text }) => text).join("; ")}. ${note}` : "";
+  };
+  keepTelling(textNow, () => {
+    const told = changes;
     // of a long line the end is cut off
-    const work = () => void showMessage([note, "", ...all].join("\n"), "New numbers");
-    const action = all.length > 1 ? { label: "Show them", work } : undefined;
-    const before = takeAway;
-    takeAway = showPanelWarningBanner(`${all.join("; ")}. ${note}`, { action });
-    before();
+    const work = () =>
+      void showMessage([note, "", ...told.map(({ text }) => text)].join("\n"), "New numbers");
+    return {
+      action: told.length > 1 ? { label: "Show them", work } : undefined,
+      dismissed: () => writeJson(key, [...readSeen(), ...told.map(({ id }) => id)].slice(-MOST_SEEN)),
+    };
   });
 }

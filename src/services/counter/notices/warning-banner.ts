@@ -31,13 +31,15 @@ interface Warning {
   dismissed?: (() => void) | undefined;
 }
 
+export type WarningOptions = Omit<Warning, "text">;
+
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
 
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
-  { persist = true, action, dismissed }: Omit<Warning, "text"> = {},
+  { persist = true, action, dismissed }: WarningOptions = {},
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
