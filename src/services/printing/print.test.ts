@@ -189,7 +189,8 @@ test.each([
 test("a route's copies come out, and the person learns how many did", async () => {
   setUp("panel", { printerName: "Bar" });
   setRouteCopyCount("panel", 3);
-  expect(await printCopies("panel", order)).toMatchObject({ success: true });
+  const print = () => printCopies("panel", () => printByContext("panel", order));
+  expect(await print()).toMatchObject({ success: true });
   expect(await printed()).toHaveLength(3);
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
@@ -197,7 +198,7 @@ test("a route's copies come out, and the person learns how many did", async () =
     await fetch(`${address}/off`, { method: "POST", body: JSON.stringify({ printers: ["Bar"] }) });
     return answer;
   });
-  expect(await printCopies("panel", order)).toMatchObject({
+  expect(await print()).toMatchObject({
     help: expect.stringMatching(/^1 of 3 tickets came out. .* has no power. Switch it on/),
   });
 });

@@ -106,15 +106,11 @@ export async function printByContext(
 }
 
 /** Prints as many tickets as the route asks for. Ends at the first that fails, and says how many came out. */
-export async function printCopies(
-  context: string,
-  order: PrintedOrder,
-  options: PrintOptions = {},
-): Promise<PrintResult> {
+export async function printCopies(context: string, print: () => Promise<PrintResult>): Promise<PrintResult> {
   const copies = getRouteCopyCount(context);
-  let result = await printByContext(context, order, options);
+  let result = await print();
   for (let printed = 1; printed < copies && result.success; printed++) {
-    result = await printByContext(context, order, options);
+    result = await print();
     if (!result.success) result.help = `${printed} of ${copies} tickets came out. ${result.help}`;
   }
   return result;

@@ -1,11 +1,11 @@
 import { textOf } from "../../../base/text";
 import { findInstalledPrinter } from "../../printing/first-printer";
-import { markFor, printByContext, printReceipt } from "../../printing/print";
+import { markFor, printByContext, printCopies, printReceipt } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
 import { isPanelRoutedJob, normalizeRouteId } from "../rules/job";
-import { consumeJobs, type Job, type JobPolicy } from "./consumer";
+import { consumeJobs, type JobPolicy } from "./consumer";
 
 /** A kitchen device prints the receipts of counters that have no printer. */
 export function startKitchenPanelPrintJobs(
@@ -16,14 +16,16 @@ export function startKitchenPanelPrintJobs(
     ...news,
     deviceId,
     takes: (job) => isPanelRoutedJob(job) && textOf(job.targetDeviceId) === deviceId,
-    print: printInKitchen,
+    print: (order, { profileId }) => {
+      const route = normalizeRouteId(profileId);
+      return printCopies(route, () => printInKitchen(order, route));
+    },
   });
   return consumer.end;
 }
 
 /** On the printer that the branch shares for receipts. Where it has none, or that of a counter, on the one that stands here. */
-async function printInKitchen(order: PrintedOrder, { profileId }: Job): Promise<PrintResult> {
-  const route = normalizeRouteId(profileId);
+async function printInKitchen(order: PrintedOrder, route: string): Promise<PrintResult> {
   const shared = await printByContext(route, order, { skipDeviceOverride: true });
   if (shared.success) return shared;
   // also read at the counter, which may have a receipt printer in its own settings

@@ -2,6 +2,7 @@ import { getDocs } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { setRouteCopyCount } from "../../printing/routes";
 import { startKitchenPanelPrintJobs } from "./for-kitchen";
 import { printCounterReceipt, setPanelPrintViaKitchenSettings } from "./via-kitchen";
 
@@ -61,8 +62,9 @@ test("the kitchen prints it on the printer that stands there, and says so where 
     .poll(() => heard, { timeout: 20_000 })
     .toEqual([expect.stringContaining("has no receipt printer")]);
   installed!.push("Receipt");
+  setRouteCopyCount("panel", 2);
   await printCounterReceipt("customer", { id: "late", items: [] });
-  await expect.poll(() => heard!.slice(1), { timeout: 20_000 }).toEqual(["Receipt"]);
+  await expect.poll(() => heard!.slice(1), { timeout: 20_000 }).toEqual(["Receipt", "Receipt"]);
   end();
   vi.unstubAllGlobals();
 }, 60_000);

@@ -8,7 +8,7 @@ import { getStoredDeviceId } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
 import { findHomeBranch, getRestaurantContext } from "../../identity/context";
 import { withFirstPrinter } from "../../printing/first-printer";
-import { printCopies } from "../../printing/print";
+import { printByContext, printCopies } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
 import { normalizeRouteId, orderNumberText, sanitizeOrderForPrintJob } from "../rules/job";
@@ -145,5 +145,5 @@ export async function printCounterReceipt(
       console.warn("[PANEL] The kitchen was not reached, so the receipt prints here:", messageOf(error));
     }
   }
-  return withFirstPrinter(() => printCopies(context, order));
+  return withFirstPrinter(() => printCopies(context, () => printByContext(context, order)));
 }
