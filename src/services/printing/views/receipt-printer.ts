@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
+import { SECOND } from "../../../base/time";
 import { button } from "../../../ui/controls/button";
 import { type Choice, radioCards, switchBox } from "../../../ui/controls/choices";
 import { numberField, textField } from "../../../ui/controls/field";
@@ -39,6 +40,7 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
   let printer = findPrinter();
   /** As typed: an empty field is on its way to another number. */
   let typedPort: string | undefined;
+  let sharing: ReturnType<typeof setTimeout> | undefined;
 
   const load = async () => {
     isLooking = true;
@@ -52,7 +54,9 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     if (!storeOwnPrinter(next)) return say("This device has no room to save its printer.", "error");
     printer = next;
     say(next.enabled ? "Saved. Tap Test print to see whether paper comes out." : "Saved.", "ok");
-    void saveCounterPrinter(getRestaurantContext().branch);
+    // an address changes with every key
+    clearTimeout(sharing);
+    sharing = setTimeout(saveCounterPrinter, SECOND, getRestaurantContext().branch);
   };
   const choose = (value: string) => {
     if (value === IN_NETWORK) {
