@@ -76,6 +76,7 @@ test("what the owner arranges at one till stands on the other between two guests
   await expect.poll(() => cellOf(other, "Bacon Burger"), { timeout: 40_000 }).toBe("1 / 5");
 
   await tap(owner, "Bacon Burger");
+  const behind = await cellOf(owner, "House sauce");
   await confirmDelete(owner, "Delete this option: Pickles");
   await confirmDelete(owner, "Delete item: Double Smash");
   await confirmDelete(owner, "Delete item: Kids");
@@ -93,5 +94,6 @@ test("what the owner arranges at one till stands on the other between two guests
     await tap(till, "Bacon Burger");
     await till.screen.locator(".cart-item").filter({ hasText: "Bacon Burger" }).waitFor();
     expect(await card(till, "Pickles").count()).toBe(0);
+    expect(await cellOf(till, "House sauce")).toBe(behind);
   }
 });

@@ -2,15 +2,17 @@ import { doc, getDoc, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../../services/cloud/test-cloud";
 import { viewPathFor } from "../../../services/menu/documents";
-import type { QuickItem } from "../../../services/menu/rules/menu-types";
-import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import type { QuickCustomization, QuickItem } from "../../../services/menu/rules/menu-types";
+import { type QuickRecords, withQuickRecord } from "../../../services/menu/rules/quick/quick-changes";
+import { findGroup, indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { missingIn } from "../quick/required";
 import { change } from "../state";
 import { areasOf } from "./areas";
 import { changeArea, moveCard, withDrop } from "./arrange";
-import { cellsOf } from "./cells";
+import { cellsAfterDrop, cellsOf, NO_CELLS } from "./cells";
 import { openAreas } from "./geometry";
 import { cellsToKeep } from "./kept-cells";
+import { keepPlaces, placesOf } from "./option-places";
 import { cellsIn, followPlacements, getPlacements, type Placements, placementsPathFor } from "./placements";
 import { placeCards } from "./standing-cells";
 
@@ -111,5 +113,34 @@ test("options that two dishes get move none, also where one of the two needs ano
     const cards = [...before.options, ...sauce.options].map(({ id }) => ({ key: id, id }));
     const { cells } = cellsOf(cards, { cols: 7, rows: 3 }, stored);
     expect(cells.slice(0, before.options.length)).toEqual([...before.options.keys()]);
+  }
+});
+
+test("a deleted option leaves its cell empty, and a new one takes it: no other moves below any dish", () => {
+  const dish = (id: string): QuickItem => ({ id, level: "level1", parentIds: ["food"] });
+  const items: QuickItem[] = [{ id: "food", level: "category" }, dish("burger"), dish("soup")];
+  const group = (id: string, parentIds: string[], names: string): QuickCustomization => ({
+    ...({ id, level: "level2", parentLevel: "level1", parentIds } as const),
+    options: names.split(" ").map((label) => ({ id: label, label })),
+  });
+  const both = ["burger", "soup"];
+  const [bread, salt] = [group("bread", ["burger"], "rye"), group("salt", both, "more less")];
+  let menu: QuickRecords = { items, customizations: [bread, group("sauce", both, "mayo dill curry"), salt] };
+  for (const [names, stand] of [
+    ["mayo curry", "mayo · curry"],
+    ["mayo curry lime", "mayo lime curry"],
+    ["curry lime", "· lime curry"],
+    ["curry lime egg oil", "egg lime curry oil"],
+  ] as const) {
+    const { options } = group("sauce", both, names);
+    const change = (stored?: QuickCustomization) => stored && { ...stored, options: options! };
+    const changed = keepPlaces(menu, withQuickRecord(menu, "customizations", "sauce", change), {});
+    const shown = placesOf(findGroup(indexQuickMenu(changed), "sauce")!);
+    expect(shown.map(({ option }) => option?.id ?? "·").join(" ")).toBe(stand);
+    const drops = cellsToKeep({ branch: own.branch, viewId: "new" }, menu, changed);
+    // one more than there were places goes behind all others
+    const moved = drops.flatMap(({ gridId, ...drop }) => Object.keys(cellsAfterDrop(NO_CELLS, drop)));
+    expect([...new Set(moved)]).toEqual(stand.endsWith("oil") ? ["oil"] : []);
+    menu = changed;
   }
 });

@@ -13,7 +13,8 @@ import {
 } from "../../../services/menu/rules/quick/quick-tree";
 import { areasIn, boundsOf } from "./areas";
 import { type GridDrop, keepCells, withDrop } from "./arrange";
-import { cardKey, cellIdOf, cellsAfterDrop, cellsOf, type PlacedCard } from "./cells";
+import { cardKey, cellsAfterDrop, cellsOf, type PlacedCard } from "./cells";
+import { keepPlaces, placesOf } from "./option-places";
 import { cellsIn, getPlacements } from "./placements";
 
 /**
@@ -26,7 +27,7 @@ export async function editInPlace(
 ): Promise<Saving> {
   let kept: GridDrop[] = [];
   const end = await editQuickMenu(place, (menu) => {
-    const changed = change(menu);
+    const changed = keepPlaces(menu, change(menu), getPlacements(place));
     kept = cellsToKeep(place, menu, changed);
     return changed;
   });
@@ -103,12 +104,11 @@ function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
   const isElsewhere = (record: QuickItem | QuickCustomization) =>
     path.length > 0 && homesOf(record).some((parent) => parent !== path.at(-1));
   const items = content?.items ?? menu.categories;
-  const options = (content?.groups ?? []).flatMap((group) =>
-    group.options.map((option): PlacedCard => {
-      const isShared = isElsewhere(menu.choices.get(group.id)!);
-      return { key: cardKey({ id: option.id, group: group.id }), id: cellIdOf(group, option), isShared };
-    }),
-  );
+  const options = (content?.groups ?? []).flatMap((group) => {
+    const isShared = isElsewhere(menu.choices.get(group.id)!);
+    // a new option stands where the deleted one stood whose place it takes
+    return placesOf(group).map(({ cellId }, at) => ({ key: `${group.id}#${at}`, id: cellId, isShared }));
+  });
   const own = items.map(
     (item): PlacedCard => ({
       key: cardKey(item),

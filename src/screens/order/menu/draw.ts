@@ -21,8 +21,9 @@ import { button } from "../../../ui/controls/button";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
 import { areasOf } from "../layout/areas";
-import { cardKey, cellIdOf } from "../layout/cells";
+import { cardKey } from "../layout/cells";
 import type { Area } from "../layout/geometry";
+import { placesOf } from "../layout/option-places";
 import { placeCards } from "../layout/standing-cells";
 import { switchAdminMode } from "../open-late";
 import { tapQuickCard } from "../quick/levels";
@@ -150,6 +151,8 @@ interface Face extends CardFace {
   /** By which its cell is stored. */
   cellId: string;
   cellNumber?: number | undefined;
+  /** Of a deleted option: its cell stays empty. */
+  isGone?: boolean;
 }
 
 function categoryFace(menu: QuickMenu, item: QuickItem, open: string): Face {
@@ -177,18 +180,20 @@ function levelFaces(
   });
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);
-    return group.options.map((option, index): Face => {
+    const places = placesOf(group);
+    return places.map(({ cellId, option }, index): Face => {
+      if (!option) return { id: cellId, cellId, group: group.id, title: "", isGone: true };
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
       return {
         id: option.id,
-        cellId: cellIdOf(group, option),
+        cellId,
         group: group.id,
         title: option.label,
         isChosen: count > 0,
         detail: group.isChoice && option.price ? surchargeText(option.price) : undefined,
         isSoldOut: menu.isSoldOut(stockOf(group, option)),
         count: group.rules.allowMultiple ? count : undefined,
-        run: { isStart: index === 0, isEnd: index === group.options.length - 1 },
+        run: { isStart: index === 0, isEnd: index === places.length - 1 },
       };
     });
   });
@@ -235,7 +240,7 @@ function areaView(
   return html`<section id=${id} class=${faces.length > 0 ? "m2p-rect has-cards" : "m2p-rect"} data-level=${level} style=${place}>
     <div id=${gridId} class="m2p-cell-grid" style="--m2-cols:${area.cols};--m2-rows:${rows}">
       ${repeat(
-        placed.filter(({ face }) => isHere(face)),
+        placed.filter(({ face }) => !face.isGone && isHere(face)),
         ({ face }) => cardKey(face),
         ({ face, cell }) => cardView(face, cell, area, rows),
       )}

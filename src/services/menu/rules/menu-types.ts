@@ -277,6 +277,8 @@ export interface QuickCustomization {
   revealOnLevel?: QuickLevel | null;
   title?: string | null;
   options?: QuickCustomizationOption[];
+  /** Since an option was deleted: the ids by which cells are stored, also of those that stay empty. */
+  places?: readonly string[];
   /** Read through `normalizeCustomizationRules`. */
   rules?: Partial<CustomizationRules>;
   startCellNumber?: number;

@@ -32,6 +32,8 @@ export interface QuickGroup {
   level: QuickLevel;
   title: string;
   options: readonly QuickOption[];
+  /** In which order they stand, where that is not their own. */
+  places?: readonly string[];
   rules: CustomizationRules;
   /** An add-on is a group of its own: one option, or three measures of which one counts. */
   addOn?: QuickItem;
@@ -116,7 +118,7 @@ export function isSingleChoice({ isChoice, rules }: QuickGroup): boolean {
 
 const groups = new WeakMap<QuickCustomization | QuickItem, QuickGroup>();
 
-function toGroup(record: QuickCustomization | QuickItem): QuickGroup {
+export function toGroup(record: QuickCustomization | QuickItem): QuickGroup {
   const known = groups.get(record);
   if (known) return known;
   const group = "behavior" in record ? addOnGroup(record) : optionGroup(record as QuickCustomization);
@@ -129,7 +131,8 @@ export function findGroup(menu: QuickTree, id: string): QuickGroup | undefined {
   return record && toGroup(record);
 }
 
-function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustomization): QuickGroup {
+function optionGroup(group: QuickCustomization): QuickGroup {
+  const { id, level, title, options, places, rules, isChoice } = group;
   const named = (Array.isArray(options) ? options : []).flatMap((option): QuickOption | [] => {
     const label = textOf(option.label);
     if (label === "") return [];
@@ -147,6 +150,7 @@ function optionGroup({ id, level, title, options, rules, isChoice }: QuickCustom
     level,
     title: firstText(title, id),
     options: named,
+    ...(Array.isArray(places) && { places: places.map(textOf) }),
     rules: normalizeCustomizationRules(rules),
     ...(isChoice && { isChoice }),
   };
