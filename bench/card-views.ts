@@ -3,8 +3,9 @@ import { openAdminMode, openDemoTill } from "./page";
 
 /**
  * A view of 100 submenus and 2,000 cards on a slow till: while it is laid out, or one of its cards is moved, the next tap
- * waits for what the screen has begun. Given is the longest such piece of work. More than 100 ms is felt; a whole view is
- * saved whole or not at all, and the cloud's client kit sends that in one piece of about half a second.
+ * waits for what the screen has begun. Given is the longest such piece of work, of which the browser tells from 50 ms on; a
+ * frame leaves 16. A whole view is saved whole or not at all, and the cloud's client kit sends that in one piece of about
+ * half a second.
  */
 
 const SUBMENUS = 100;

@@ -2,8 +2,8 @@ import { openDemoTill } from "./page";
 import { tellStandstills } from "./standstills";
 
 /**
- * A long evening without the Internet, with 300 paid orders waiting: on a till that is four times slower a tap never waits
- * longer than 50 ms. Once the cloud is back, nothing stands still for more than 100 ms.
+ * A long evening without the Internet, with 300 paid orders waiting, and the minutes after it: on a till that is four times
+ * slower a tap shows its effect in the next frame, so nothing else may take longer than 16 ms at a time.
  */
 
 const ORDERS = 300;

@@ -2,8 +2,8 @@ import type { Page } from "playwright";
 import { openDemoTill, spreadOf } from "./page";
 
 /**
- * The menu editor and the register on a slow till: from each tap until what it opens is drawn. What opens in front stands
- * within 60 ms, all else in the next frame.
+ * The menu editor and the register on a slow till: from each tap until what it opens is drawn, in the next frame. The order
+ * screen, which the register has in a frame, stands within 60 ms from its second opening on.
  */
 
 interface Tap {

@@ -1,5 +1,6 @@
 /**
- * What is sold out, with 2,000 rows on a slow till: the list follows the typing, so each letter may cost 50 ms of work.
+ * What is sold out, with 2,000 rows on a slow till: the list follows the typing, and each letter shows its effect in the next
+ * frame, which leaves 16 ms of work.
  */
 import { measureInPage } from "./page";
 
