@@ -193,7 +193,7 @@ function levelFaces(
         detail: group.isChoice && option.price ? surchargeText(option.price) : undefined,
         isSoldOut: menu.isSoldOut(stockOf(group, option)),
         count: group.rules.allowMultiple ? count : undefined,
-        run: { isStart: index === 0, isEnd: index === places.length - 1 },
+        run: { isStart: !places[index - 1]?.option, isEnd: !places[index + 1]?.option },
       };
     });
   });
