@@ -104,6 +104,7 @@ test("a menu of cards sells by its last step, and a newer one waits for the next
   await till.goto(`${cloud.address}/m2.html?allowLegacy=1`);
   await card(till, "Cheeseburger").waitFor();
   await tap(till, "Cheeseburger", "Well done", "Bar", "Kitchen", "Cheeseburger", "Well done");
+  await till.getByRole("button", { name: "Extra bacon (Extra) +$4.00" }).waitFor();
   await till.getByRole("main").getByText("Add to order").dblclick();
   const burger = "Cheeseburger, Well done, Lettuce, Tomato, Onion, Pickles, House sauce";
   await expect.poll(() => lines(till)).toEqual([`$10.50, ${burger}`]);

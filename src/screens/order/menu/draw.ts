@@ -181,6 +181,7 @@ function levelFaces(
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);
     const places = placesOf(group);
+    const isMeasured = group.addOn !== undefined && group.options.length > 1;
     return places.map(({ cellId, option }, index): Face => {
       if (!option) return { id: cellId, cellId, group: group.id, title: "", isGone: true };
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
@@ -190,7 +191,7 @@ function levelFaces(
         group: group.id,
         title: option.label,
         isChosen: count > 0,
-        detail: group.isChoice && option.price ? surchargeText(option.price) : undefined,
+        detail: (group.isChoice || isMeasured) && option.price ? surchargeText(option.price) : undefined,
         isSoldOut: menu.isSoldOut(stockOf(group, option)),
         count: group.rules.allowMultiple ? count : undefined,
         run: { isStart: !places[index - 1]?.option, isEnd: !places[index + 1]?.option },

@@ -35,13 +35,16 @@ function widthOf(word: string): number {
 }
 
 /**
- * What else is said takes a line from the name, where an option or a picture leaves it no more than two. Without either
- * there may be room for four.
+ * What else is said takes a line from the name. Without a picture there may be room for more lines than the least that every
+ * card has.
  */
 function widthsOf({ title, detail, set, imageUrl, group }: CardFace): string {
   const words = title.trim().split(/\s+/).map(widthOf);
   const onLines = (lines: number) => lineLength(words, lines, 0.3).toFixed(2);
-  if (detail || set) return `--ems:${onLines(imageUrl || group ? 1 : 2)}`;
+  if (detail || set) {
+    if (imageUrl) return `--ems:${onLines(1)}`;
+    return group ? `--ems:${onLines(1)};--ems-of-four:${onLines(2)}` : `--ems:${onLines(2)}`;
+  }
   return imageUrl ? `--ems:${onLines(2)}` : `--ems:${onLines(2)};--ems-of-four:${onLines(4)}`;
 }
 
