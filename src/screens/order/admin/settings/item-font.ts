@@ -11,6 +11,7 @@ import { getState, redraw } from "../../state";
 /** Gives all cards of this menu one size and weight, and new ones on this device the same. */
 export async function changeItemFont({ size, weight }: Required<ItemFont>): Promise<void> {
   const { viewId } = getState();
+  const all = { globalItemFontSize: size, globalItemFontWeight: weight };
   let count = 0;
   const changed = <Card extends object>(cards: readonly Card[]) => {
     count += cards.length;
@@ -22,7 +23,7 @@ export async function changeItemFont({ size, weight }: Required<ItemFont>): Prom
     const submenus = Object.entries(menu.kioskSubmenus);
     return {
       ...menu,
-      kioskMenuData: { ...main, categories: changed(categories) },
+      kioskMenuData: { ...main, ...all, categories: changed(categories) },
       kioskSubmenus: Object.fromEntries(
         submenus.map(([id, submenu]) => [id, { ...submenu, cards: changed(submenu.cards ?? []) }]),
       ),
@@ -31,13 +32,11 @@ export async function changeItemFont({ size, weight }: Required<ItemFont>): Prom
   try {
     let isSaved = true;
     if (isCardView(viewId)) {
-      const left = await editMenu({ viewId }, ofCards, {
-        stamp: { globalItemFontSize: size, globalItemFontWeight: weight },
-      });
+      const left = await editMenu({ viewId }, ofCards, { stamp: all });
       if (left.length > 0) throw new Error("Somebody has changed this menu meanwhile. Try again.");
     } else {
-      const all = editQuickMenu({ viewId }, (menu) => ({ ...menu, items: changed(menu.items) }));
-      isSaved = (await all) === "saved";
+      const edit = editQuickMenu({ viewId }, (menu) => ({ ...menu, items: changed(menu.items) }));
+      isSaved = (await edit) === "saved";
     }
     keepItemFont({ size, weight });
     redraw();
