@@ -63,8 +63,11 @@ test("an area that was made larger is so in its category, on every till, until t
   const menu = indexQuickMenu({ items: [], customizations: [] });
   const rows = () => areasOf(menu, "main", "burgers").map((shown) => shown.rows);
   expect(rows()).toEqual([10, 4, 3, 3]);
-  expect(await changeArea("level1", { rows: 2 })).toBe("saved");
+  // no level of this category has a place yet: all get the one in which they stand
   const path = `${viewPathFor(place)}/layoutContexts/cat%3Aburgers`;
+  const rects = { m2RectYellow: { colSpan: 1, rowSpan: 10 } };
+  await setDoc(doc(own.cloud.database, path), { layout: { type: "m2_blue_page", rects } });
+  expect(await changeArea("level1", { rows: 2 })).toBe("saved");
   const layout = (await getDoc(doc(own.cloud.database, path))).get("layout");
   expect(openAreas({ own: layout, deepest: 3 }).areas.level1).toMatchObject({ rows: 2, height: 0.2 });
   expect(Object.keys(layout.rects)).toHaveLength(7);

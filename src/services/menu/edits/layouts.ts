@@ -55,8 +55,14 @@ export function editLayout(wanted: Partial<Place>, edit: LayoutEdit): Promise<Sa
   });
 }
 
-function withEdit(stored: unknown, { patch, whole }: LayoutEdit): Layout {
-  return joined(stored, whole && !isRecord(recordOf(stored).rects) ? whole : patch);
+function withEdit(stored: unknown, edit: LayoutEdit): Layout {
+  return joined(stored, changeFor(stored, edit));
+}
+
+/** An area that stands alone in a context's layout is the one that all of them share. */
+function changeFor(stored: unknown, { patch, whole }: LayoutEdit): Layout {
+  const areas = Object.keys(recordOf(recordOf(stored).rects));
+  return whole && areas.length <= 1 ? whole : patch;
 }
 
 /** As the cloud joins fields: record by record, and all else is replaced. */
@@ -98,8 +104,7 @@ async function send(edit: Edit<LayoutEdit>): Promise<void> {
       const known = await transaction.get(doc(database, own));
       if (edit.isTried && hasEdit(known.get("lastEdits"), edit)) return;
       const begins = await beginMenu(transaction, place);
-      const isNew = !isRecord(recordOf(known.get("layout")).rects);
-      const layout = contextKey && change.whole && isNew ? change.whole : change.patch;
+      const layout = changeFor(known.get("layout"), change);
       begins();
       for (const path of batch) {
         const fields = { layout, updatedAt: serverTimestamp(), lastEdits: { [device]: number } };
