@@ -38,10 +38,10 @@ function widthOf(word: string): number {
  * What else is said takes a line from the name. Without a picture there may be room for more lines than the least that every
  * card has.
  */
-function widthsOf({ title, detail, set, imageUrl, group }: CardFace): string {
+function widthsOf({ title, detail, set, isSoldOut, imageUrl, group }: CardFace): string {
   const words = title.trim().split(/\s+/).map(widthOf);
   const onLines = (lines: number) => lineLength(words, lines, 0.3).toFixed(2);
-  if (detail || set) {
+  if (detail || set || isSoldOut) {
     if (imageUrl) return `--ems:${onLines(1)}`;
     return group ? `--ems:${onLines(1)};--ems-of-four:${onLines(2)}` : `--ems:${onLines(2)}`;
   }
@@ -54,7 +54,7 @@ function ownFont({ fontSize, fontWeight }: CardFace): string {
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
-  const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const { id, title, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
@@ -78,11 +78,9 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
   >
     ${imageUrl ? picture(imageUrl) : nothing}
     <span class="menu-card-title" style=${widthsOf(face)}
-      ><span>${title}</span>${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
-        set ? html`<small class="menu-card-set">${set}</small>` : nothing
-      }</span
+      ><span>${title}</span>${isSoldOut ? SOLD_OUT : moreOf(face)}</span
     >
-    ${isSoldOut ? soldOut() : nothing}${count === undefined ? nothing : counter(count)}
+    ${isSoldOut ? html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>` : nothing}${count === undefined ? nothing : counter(count)}
   </div>`;
 }
 
@@ -98,9 +96,12 @@ function picture(address: string) {
   /></span>`;
 }
 
-function soldOut() {
-  return html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>
-    <span class="menu-card-out-of-stock-center">Out of stock</span>`;
+const SOLD_OUT = html`<small class="menu-card-out-of-stock-center">Out of stock</small>`;
+
+function moreOf({ detail, set }: CardFace) {
+  return html`${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
+    set ? html`<small class="menu-card-set">${set}</small>` : nothing
+  }`;
 }
 
 function counter(count: number) {
