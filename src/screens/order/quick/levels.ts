@@ -141,15 +141,18 @@ export function tapQuickCard(card: QuickCard): void {
     change({ picks: walkTo(menu, before, card) });
     return;
   }
+  const { opens, needs: isStep } = menu.items.get(card.id)?.ofCards ?? {};
   const { picks, does, soldOut, needs, says } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
   if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });
   if (says) showToast(says, "warning", { ttlMs: 4500, place: "left" });
   if (picks !== before) change({ picks });
+  // the dishes of its page stand in its place now
+  if (opens) ignoreSecondTap();
   if (does === "add") {
     applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });
     // a dish is meant twice when it is tapped twice, the step that finishes it is not
-    if (menu.items.get(card.id)?.ofCards?.needs) ignoreSecondTap();
+    if (isStep) ignoreSecondTap();
   }
   if (does === "change") applyToCart({ change: (line) => changeLine(menu, line, before, picks) });
   if (does === "end") applyToCart({ endEdit: true });
