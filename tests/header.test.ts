@@ -8,6 +8,17 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
   const page = await browser.newPage();
   try {
     const restaurant = await addRestaurant(cloud.database);
+    const branch = `branches/${restaurant.branch}`;
+    const setDish = (name: string) =>
+      cloud.database.transaction((transaction) =>
+        transaction.set(`${branch}/views/main/menu/menustate/m2QuickItems/soup`, { name, level: "category" }),
+      );
+    await cloud.database.transaction((transaction) => {
+      transaction.set(`${branch}/views/main`, { systemType: "m2" });
+      transaction.set(`${branch}/menuMeta/m2QuickMenu:main`, { menuVersion: 1 });
+    });
+    await setDish("Soup");
+    const dishHere = () => page.evaluate(() => window.Brain?.getM2QuickMenu()?.items[0]?.name);
     await page.goto(`${cloud.address}/zuriz-ivere.html`);
     await logIn(page, restaurant);
     await page.getByRole("button", { name: "Create Device" }).click();
@@ -18,6 +29,9 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
       return page.evaluate(() => localStorage.getItem("zel:menuBundle:v1:branches/OLD/newmenu/menustate"));
     };
     await page.getByText("No orders found.").waitFor();
+    await expect.poll(dishHere).toBe("Soup");
+    // as a program does that tells nobody
+    await setDish("Lentil soup");
     await page.evaluate(() => {
       localStorage["zel:menuBundle:v1:branches/OLD/newmenu/menustate"] = "{}";
       const warnings = { msg: "A payment did not reach the cloud.", earlier: ["A change was not saved."] };
@@ -30,6 +44,7 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
     await page.getByRole("button", { name: "Dismiss" }).click();
     await page.getByText("A change was not saved.").waitFor();
     expect(await refresh()).toBe(null);
+    await expect.poll(dishHere, { timeout: 20_000 }).toBe("Lentil soup");
   } finally {
     await browser.close();
     await cloud.close();

@@ -1,7 +1,7 @@
 import { pause } from "../../base/pause";
 import { keysWith, readJson, readText, remove, writeText } from "../../base/store";
 import { isRecord } from "../../base/text";
-import { makeRoom, noteUse } from "./copies";
+import { BRAIN_PREFIX, makeRoom, noteUse } from "./copies";
 import type { Place } from "./place";
 import type { QuickCustomization, QuickItem } from "./rules/menu-types";
 import { fnv1a32 } from "./rules/signature";
@@ -107,6 +107,14 @@ function forgetParts(key: string, { items, customizations }: StoredQuickMenu): v
 /** This screen has it from now on. */
 export function holdQuickCopy(key: string, copy: BrainQuickMenu): void {
   atHand.set(key, copy);
+}
+
+/** For a start that reads them anew, whatever the cloud says of their versions. Until then there is something to sell from. */
+export function forgetQuickVersions(): void {
+  for (const key of keysWith(BRAIN_PREFIX)) {
+    const stored = key.endsWith(":m2QuickMenu") && readJson(key, asStored);
+    if (stored) writeText(key, JSON.stringify({ ...stored, version: "" }));
+  }
 }
 
 /**

@@ -1,6 +1,7 @@
 import { SECOND } from "../../../base/time";
 import { delay, withLimit } from "../../../base/wait";
 import { forgetMenus } from "../../../services/menu/copies";
+import { forgetQuickVersions } from "../../../services/menu/quick-copies";
 import { refreshOnce } from "../../../services/menu/sync";
 import { showToast } from "../../../ui/overlays/toast";
 
@@ -23,5 +24,7 @@ export async function clearMenuCacheAndReload(): Promise<void> {
 /** Answers how many copies there were; nothing when they stay. */
 export async function forgetMenusIfCloudAnswers(): Promise<number | undefined> {
   const answer = await withLimit(refreshOnce(), 4 * SECOND).catch(() => undefined);
-  return answer?.ok ? forgetMenus() : undefined;
+  if (!answer?.ok) return undefined;
+  forgetQuickVersions();
+  return forgetMenus();
 }
