@@ -21,7 +21,7 @@ import { getState } from "../../state";
 import { openEditor } from "./editor";
 import { hasMenu, openPath } from "./menu";
 import { knownRoutes, pickRoutes } from "./routes";
-import { openSubmenus, storedCardOf } from "./stored-cards";
+import { ONLY_SOLD, openSubmenus, storedCardOf } from "./stored-cards";
 
 /** The form of a card, in a menu that is made of cards. It is the menu editor's, with the kitchen's texts and printers. */
 
@@ -50,7 +50,7 @@ export function addCategory(): void {
 export function editCard(shown: CardOnScreen): void {
   const stored = storedCardOf(shown);
   if (!stored) {
-    showToast("❌ This card is changed in the menu editor.", "error");
+    showToast(ONLY_SOLD, "error");
     return;
   }
   const { page, id, card } = stored;

@@ -31,6 +31,9 @@ const homesOf = (id: string): readonly CardHome[] => {
   return [...customizations, ...items].find((record) => record.id === id)?.madeOf ?? [];
 };
 
+/** Where there is none: menus of the oldest kind are only sold from. */
+export const ONLY_SOLD = "❌ This menu is of an older kind. Its dishes can be sold, but not changed.";
+
 /** Of equal cards in several submenus the one in the submenu that is open. */
 export function storedCardOf({ id, group = id }: Pick<CardOnScreen, "id" | "group">): StoredCard | undefined {
   const menu = newestMenu(getState().viewId);
