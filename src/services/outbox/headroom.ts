@@ -2,8 +2,12 @@ import { keysWith, remove, type Stored, writeText } from "../../base/store";
 import { BRAIN_PREFIX, LAYOUT_KEYS } from "../menu/copies";
 import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 
-/** Older programs kept all that had ever happened to orders here, until nothing else found room. Nobody reads it any more. */
-export const leftovers = () => [...keysWith("zel:ops:v1:"), ...keysWith("ps:v2:today-orders:v1:")];
+/**
+ * Older programs kept here all that had ever happened to orders, and a copy of each menu, until nothing else found room.
+ * Nobody reads that any more.
+ */
+export const leftovers = () =>
+  ["zel:ops:v1:", "ps:v2:today-orders:v1:", "quickMenuCache:"].flatMap((prefix) => keysWith(prefix));
 
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any
