@@ -27,6 +27,9 @@ export default defineConfig({
           name: "plain",
           include: ["{src,local,bench}/**/*.test.ts", "tests/shop/**/*.test.ts"],
           exclude: [...shared.exclude, "**/*.browser.test.ts"],
+          // loading all modules anew for each file was a third of the work
+          isolate: false,
+          setupFiles: "./tests/real-world.ts",
           testTimeout: 90_000,
         },
       },
