@@ -131,10 +131,15 @@ function pagesTo(menu: QuickMenu, page: string): string[] {
   return under === undefined ? [page] : [...pagesTo(menu, under), page];
 }
 
+/** While the menu is arranged all of it can be opened. */
+function isSoldOutHere(menu: QuickMenu, ...thing: Parameters<typeof stockOf>): boolean {
+  return !getState().isAdminMode && menu.isSoldOut(stockOf(...thing));
+}
+
 function tabBar(menu: QuickMenu, tabs: readonly QuickItem[], way: readonly string[]) {
   return html`<div id="submenu1Bar" class="submenu1-bar" role="group" aria-label="Parts of the category">
     ${tabs.map((tab) => {
-      const isSoldOut = menu.isSoldOut(stockOf(tab));
+      const isSoldOut = isSoldOutHere(menu, tab);
       return html`<button
         type="button"
         class=${isSoldOut ? "submenu1-tab card-out-of-stock" : "submenu1-tab"}
@@ -157,7 +162,7 @@ interface Face extends CardFace {
 
 function categoryFace(menu: QuickMenu, item: QuickItem, open: string): Face {
   const { id, cellNumber, imageUrl, fontSize, fontWeight } = item;
-  const isSoldOut = menu.isSoldOut(stockOf(item));
+  const isSoldOut = isSoldOutHere(menu, item);
   const face = { id, cellId: id, title: titleOf(item), imageUrl, isChosen: id === open, isSoldOut };
   return { ...face, cellNumber, fontSize, fontWeight };
 }
@@ -170,7 +175,7 @@ function levelFaces(
   const isOfCards = isCardView(getState().viewId);
   const items = (content?.items ?? []).map((item): Face => {
     const { id, imageUrl, cellNumber, fontSize, fontWeight } = item;
-    const isSoldOut = menu.isSoldOut(stockOf(item));
+    const isSoldOut = isSoldOutHere(menu, item);
     const isStep = item.ofCards?.needs !== undefined;
     const isChosen = picks.path.includes(id);
     const title = item.ofCards?.finishes?.label ?? titleOf(item);
@@ -192,7 +197,7 @@ function levelFaces(
         title: option.label,
         isChosen: count > 0,
         detail: (group.isChoice || isMeasured) && option.price ? surchargeText(option.price) : undefined,
-        isSoldOut: menu.isSoldOut(stockOf(group, option)),
+        isSoldOut: isSoldOutHere(menu, group, option),
         count: group.rules.allowMultiple ? count : undefined,
         run: { isStart: !places[index - 1]?.option, isEnd: !places[index + 1]?.option },
       };
