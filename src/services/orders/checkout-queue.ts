@@ -3,6 +3,8 @@ import { firstText, recordOf, textOf } from "../../base/text";
 import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
 import { Brain } from "../menu/brain";
+import type { QuickItem } from "../menu/rules/menu-types";
+import { addOnGroup } from "../menu/rules/quick/quick-tree";
 import { isTaken, NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import type { CheckoutWork } from "../outbox/rules/work";
@@ -118,18 +120,21 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
 function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[] {
   const menu = Brain.getM2QuickMenu({ viewId });
   if (!menu) return [...items];
-  const known = new Map<string, object>(menu.items.map((item) => [item.id, item]));
+  const isInLevels = ({ behavior }: QuickItem) => behavior === "OPTIONAL_WITH_LEVEL";
+  // an extra has words for each of its levels, and only the label says which one it is
+  const levels = menu.items.filter(isInLevels).flatMap((item) => addOnGroup(item).options);
+  const known = new Map<string, object>(
+    menu.items.filter((item) => !isInLevels(item)).map((item) => [item.id, item]),
+  );
   for (const group of menu.customizations) {
     for (const option of group.options ?? []) known.set(`${group.id}:${option.id ?? option.label}`, option);
   }
   /** Older orders name a choice without its group. */
   const findOption = (id: string, label: string) =>
-    menu.customizations
-      .flatMap(({ options = [] }) => options)
-      .find(
-        (option) =>
-          (id !== "" && [option.id, option.label].includes(id)) || (label !== "" && option.label === label),
-      );
+    [...levels, ...menu.customizations.flatMap(({ options = [] }) => options)].find(
+      (option) =>
+        (id !== "" && [option.id, option.label].includes(id)) || (label !== "" && option.label === label),
+    );
   const refresh = <Part extends object>(part: Part, record: object | undefined): Part => {
     return record ? { ...readKitchenTexts({ ...recordOf(record) }), ...part } : part;
   };
