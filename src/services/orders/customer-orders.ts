@@ -5,7 +5,7 @@ import { sharedNumberOf } from "./rules/numbers";
 import type { OrderDoc } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
 import { normalizePhone } from "./rules/phones";
-import { stateOf } from "./rules/state";
+import { type OrderState, stateOf } from "./rules/state";
 
 /** How often a customer has ordered at the branch, on whichever day. */
 export interface CustomerOrders {
@@ -46,9 +46,12 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
   const orders = found.flat().map(({ id, fields }): OrderDoc => ({ ...fields, id }));
   // a guest whose bill was split has ordered once
   const numbers = new Set(orders.map(sharedNumberOf));
-  const voided = new Set(orders.filter((order) => stateOf(order) === "cancelled").map(sharedNumberOf));
+  const numbersOf = (state: OrderState) =>
+    new Set(orders.filter((order) => stateOf(order) === state).map(sharedNumberOf));
+  const open = numbersOf("open");
+  const voided = [...numbersOf("cancelled")].filter((number) => !open.has(number));
   const ids = orders.flatMap(({ id, clientOrderId }) => [textOf(id), textOf(clientOrderId)]);
-  return { total: numbers.size, voided: voided.size, ids: new Set([...ids, ...numbers]) };
+  return { total: numbers.size, voided: voided.length, ids: new Set([...ids, ...numbers]) };
 }
 
 export interface Customer {
