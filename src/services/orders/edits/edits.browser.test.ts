@@ -2,7 +2,8 @@ import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
-import { findInCloud } from "../find-in-cloud";
+import { readLines } from "../rules/items/line";
+import { toOrderItem } from "../rules/items/written-line";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
@@ -122,11 +123,12 @@ test("a dish is added also when another till takes the money while the change is
 });
 
 test("two tills each change a line of an order from another program, which names no lines", async () => {
-  await order("unnamed", { items: [soup, tea].map(({ lineId, ...line }) => line) });
-  const { items: startItems = [] } = (await findInCloud({ orderId: "unnamed" }))!;
-  const [first, second] = startItems as [OrderItem, OrderItem];
-  const edit = { orderId: "unnamed" as CloudOrderId, startItems, editedReason: "", editedSource: "" };
+  const { items: startItems = [] } = await order("odd", {
+    items: [soup, tea].map(({ lineId, ...line }) => line),
+  });
+  const edit = { orderId: "odd" as CloudOrderId, startItems, editedReason: "", editedSource: "" };
+  const [first, second] = readLines(startItems).map(toOrderItem) as [OrderItem, OrderItem];
   await sendEdit({ ...edit, items: [{ ...first, note: "hot" }, second] });
   await sendEdit({ ...edit, items: [first, { ...second, quantity: 3 }] });
-  expect((await read("unnamed")).items).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
+  expect((await read("odd")).items).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
 });

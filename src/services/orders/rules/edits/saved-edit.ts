@@ -1,6 +1,6 @@
 import { toCents } from "../../../../base/money";
 import { haveSameContent } from "../copies";
-import { type OrderLine, readLines } from "../items/line";
+import { namedLines, type OrderLine, readLines } from "../items/line";
 import { moneyOf } from "../money/money";
 import type { OrderDoc, OrderItem } from "../order-document";
 import { type OrderDetails, unsavedDetails } from "./details";
@@ -45,9 +45,10 @@ const byId = (items: readonly OrderItem[]): Lines => new Map(items.map((line) =>
  * have changed stays as the order has it. Saved already, the edit changes nothing.
  */
 export function editOnTop(edit: LineEdit, order: OrderDoc, isByLook = !order.savedEdits): Merged {
-  const { items: now = [] } = order;
-  if (isSaved(edit, order)) return { items: [...now], unsaved: [] };
-  const [before, wanted, there] = [startOf(edit, order, isByLook), byId(edit.items), byId(now)];
+  const items = namedLines(order.items);
+  if (isSaved(edit, order)) return { items, unsaved: [] };
+  const before = startOf(edit, { ...order, items }, isByLook);
+  const [wanted, there] = [byId(edit.items), byId(items)];
   const unsaved: string[] = [];
   const disputed = new Set<string>();
   const merged = [...new Set([...wanted.keys(), ...there.keys()])].flatMap((id) => {
@@ -83,7 +84,10 @@ export function hasTakenUp(
 function startOf(edit: LineEdit, { items = [], savedEdits = [] }: OrderDoc, isByLook: boolean): Lines {
   const { startItems = items, earlier = [] } = edit;
   const last = earlier.findLastIndex(({ key }) => savedEdits.includes(key));
-  const lines = byId([...startItems, ...earlier.slice(0, last + 1).flatMap((each) => each.items)]);
+  const lines = byId([
+    ...namedLines(startItems),
+    ...earlier.slice(0, last + 1).flatMap((each) => each.items),
+  ]);
   if (!isByLook) return lines;
   const there = byId(items);
   for (const line of [...earlier.slice(last + 1).flatMap((each) => each.items), ...edit.items]) {
@@ -101,8 +105,9 @@ export function joinEdits(
   later: LineEdit,
   savedEdits: readonly string[] = [],
 ): LineEdit & Merged {
-  const { idempotencyKey: key = "", startItems = [], unsaved } = earlier;
-  const seen = later.startItems ?? earlier.items;
+  const { idempotencyKey: key = "", unsaved } = earlier;
+  const startItems = namedLines(earlier.startItems);
+  const seen = namedLines(later.startItems ?? earlier.items);
   const first = editOnTop(earlier, { items: [...seen], savedEdits: [...savedEdits] }, true);
   const both = editOnTop({ items: later.items, startItems: seen }, { items: first.items, savedEdits: [] });
   // by the other lines the later edit has seen more than the earlier
@@ -179,7 +184,7 @@ export function editRefusalOf(reason: string): keyof typeof REFUSALS | undefined
 
 /** The lines that an edit has changed and the order does not have so. */
 export function unsavedLines({ items, startItems = [] }: LineEdit, now: readonly OrderItem[]): OrderItem[] {
-  const others = [startItems, now].map(byId);
+  const others = [startItems, now].map((lines) => byId(namedLines(lines)));
   return items.filter((line) => !others.some((lines) => isSame(line, lines.get(idOf(line)))));
 }
 

@@ -65,24 +65,21 @@ export function linesOf(order: OrderDoc | undefined): OrderLine[] {
   return readLines(collectItemsFromTicket(order));
 }
 
+/** Each with an id of its own, also where another program has doubled one. */
 export function readLines(items: unknown): OrderLine[] {
-  const stored = Array.isArray(items) ? items.filter(isRecord) : [];
-  const ids = lineIdsOf(stored);
-  return stored.map((item, place) => Object.assign(readLine(item, place), { lineId: ids[place]! }));
-}
-
-/** Each line has one of its own, also where another program has left it out or doubled it. */
-export function lineIdsOf(items: readonly Stored[]): string[] {
   const ids = new Set<string>();
-  return items.map((item, place) => {
-    const own = textOf(item.lineId);
-    const id = own === "" || ids.has(own) ? placeId(place, itemIdOf(item)) : own;
-    ids.add(id);
-    return id;
+  return (Array.isArray(items) ? items.filter(isRecord) : []).map((item, place) => {
+    const line = readLine(item, place);
+    if (ids.has(line.lineId)) line.lineId = placeId(place, line.itemId);
+    ids.add(line.lineId);
+    return line;
   });
 }
 
-const itemIdOf = (stored: Stored) => firstText(stored.itemId, stored.id, stored.menuItemId);
+/** The same lines, each with its name: other programs leave some without one. */
+export function namedLines(items: readonly OrderItem[] = []): OrderItem[] {
+  return items.map((item, place) => (item.lineId ? item : { ...item, lineId: readLine(item, place).lineId }));
+}
 
 /** How every device names the lines of orders that name none. */
 function placeId(place: number, itemId: string): string {
@@ -94,7 +91,7 @@ type Stored = { readonly [field: string]: unknown };
 /** Reads a line of an order, a queue, a cancel ticket or another program. Without an id its place names it. */
 export function readLine(item: object, place = 0): OrderLine {
   const stored = item as Stored;
-  const itemId = itemIdOf(stored);
+  const itemId = firstText(stored.itemId, stored.id, stored.menuItemId);
   const entries = [stored.path].flat().filter(Boolean).map(readEntry);
   const noteEntries = entries.filter(isNoteEntry);
   const chosen = entries.filter((entry) => !isNoteEntry(entry));

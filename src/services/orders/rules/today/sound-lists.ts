@@ -1,5 +1,4 @@
-import { isRecord, recordOf } from "../../../../base/text";
-import { lineIdsOf } from "../items/line";
+import { isRecord } from "../../../../base/text";
 
 /** What the screens go through entry by entry, in an order, its lines and its add-ons. */
 const LISTS = [
@@ -20,9 +19,8 @@ const LISTS = [
 ];
 
 /**
- * The order without lists that are none and without empty entries, each of its lines with a name. Websites and partners
- * write orders too: one that a screen cannot go through would take all the others from it, and changes of lines without
- * names would be taken for changes of one line.
+ * The order without lists that are none and without empty entries. Websites and partners write orders too, and one
+ * that a screen cannot go through would take all the others from it.
  */
 export function withSoundLists<Doc extends object>(document: Doc): Doc {
   const sound = { ...document } as Record<string, unknown>;
@@ -30,10 +28,7 @@ export function withSoundLists<Doc extends object>(document: Doc): Doc {
     const list = sound[name];
     if (Array.isArray(list)) {
       const entries = list.filter((entry) => entry !== null && entry !== undefined);
-      const ids = name === "items" && lineIdsOf(entries.map(recordOf));
-      sound[name] = entries.map((entry, place) =>
-        isRecord(entry) ? { ...withSoundLists(entry), ...(ids && { lineId: ids[place] }) } : entry,
-      );
+      sound[name] = entries.map((entry) => (isRecord(entry) ? withSoundLists(entry) : entry));
     } else if (list !== undefined) delete sound[name];
   }
   return sound as Doc;

@@ -6,6 +6,7 @@ import { haveSameContent, plainCopy } from "../copies";
 import { type OrderDetails, unsavedDetails } from "../edits/details";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { editOnTop, hasTakenUp, haveSameLines, isSaved, type LineEdit } from "../edits/saved-edit";
+import { namedLines } from "../items/line";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
@@ -139,11 +140,11 @@ function editedLines(
   { patch, lineEdits = [] }: LocalChange,
   branchTaxRate?: number,
 ): Partial<OrderRow> {
-  let { items = [] } = order;
+  let items = namedLines(order.items);
   for (const edit of lineEdits) {
     const known = new Set(items.map(idOfLine));
     // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
-    const more = (edit.startItems ?? []).filter((line) => !known.has(idOfLine(line)) && !line.voided);
+    const more = namedLines(edit.startItems).filter((line) => !known.has(idOfLine(line)) && !line.voided);
     items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
   }
   return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(branchTaxRate)) };
