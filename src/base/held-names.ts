@@ -1,4 +1,5 @@
 import { randomText } from "./ids";
+import { delay } from "./wait";
 
 /**
  * Which window of the device works under a name, where the browser has no locks: it offers them to secure pages and to this
@@ -17,6 +18,8 @@ interface Word {
 
 /** Another window answers within a few milliseconds, a busy one later. */
 const PATIENCE = 200;
+/** For work to which nobody looks on. */
+const LONG_PATIENCE = 2_000;
 
 let channel: BroadcastChannel | undefined;
 
@@ -34,7 +37,7 @@ function openChannel(): BroadcastChannel {
   return windows;
 }
 
-function isTaken(name: string, id: string): Promise<boolean> {
+function isTaken(name: string, id: string, patience: number): Promise<boolean> {
   return new Promise((resolve) => {
     const windows = openChannel();
     const end = (answer: boolean) => {
@@ -47,21 +50,30 @@ function isTaken(name: string, id: string): Promise<boolean> {
     };
     windows.addEventListener("message", hear);
     windows.postMessage({ name, id } satisfies Word);
-    setTimeout(end, PATIENCE, false);
+    setTimeout(end, patience, false);
   });
 }
 
-/** Runs the work unless another window has the name. `isNew`: no other one can have it. */
-export async function runIfFree(name: string, work: () => Promise<void>, isNew: boolean): Promise<void> {
+/** Runs the work unless another window has the name. Without patience nobody is asked: no other one can have it. */
+export async function runIfFree(name: string, work: () => Promise<void>, patience = PATIENCE): Promise<void> {
   if (held.has(name)) return;
   const id = randomText(8);
   held.set(name, id);
   try {
-    if (isNew) openChannel();
-    else if (await isTaken(name, id)) return;
+    openChannel();
+    if (patience > 0 && (await isTaken(name, id, patience))) return;
     held.set(name, "");
     await work();
   } finally {
     held.delete(name);
+  }
+}
+
+/** Keeps the work going in one window, and in the next one when that is closed, until it is called off. */
+export async function runInTurn(name: string, work: () => Promise<void>, end: AbortSignal): Promise<void> {
+  const begin = async () => (end.aborted ? undefined : work());
+  while (!end.aborted) {
+    await runIfFree(name, begin, LONG_PATIENCE);
+    await delay(LONG_PATIENCE);
   }
 }

@@ -1,4 +1,4 @@
-import { runIfFree } from "./held-names";
+import { runIfFree, runInTurn } from "./held-names";
 import { createSignal } from "./signal";
 import { MINUTE } from "./time";
 import { delay } from "./wait";
@@ -128,7 +128,7 @@ export async function withLock<T>(name: string, work: () => T | Promise<T>): Pro
  * name was made up here just now, so nobody has to be asked.
  */
 export async function ifFree(name: string, work: () => Promise<void>, { isNew = false } = {}): Promise<void> {
-  if (typeof navigator !== "object" || !navigator.locks) return runIfFree(name, work, isNew);
+  if (typeof navigator !== "object" || !navigator.locks) return runIfFree(name, work, isNew ? 0 : undefined);
   await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? work() : undefined));
 }
 
@@ -185,10 +185,11 @@ export function inOneWindow(name: string, begin: () => () => void): () => void {
         resolve();
       });
     });
+  const { signal } = stop;
   const locks = typeof navigator === "object" ? navigator.locks : undefined;
-  if (!locks) work();
+  const turn = locks ? locks.request(name, { signal }, work) : runInTurn(name, work, signal);
   // who is told to stop while waiting fails, which is no fault
-  else locks.request(name, { signal: stop.signal }, work).catch(() => {});
+  turn.catch(() => {});
   return () => stop.abort();
 }
 

@@ -147,7 +147,8 @@ test("a ticket that did not come out can be printed again at once, also while th
 
 test("two browsers that were set up as the same till print each ticket once", async () => {
   // each browser has locks of its own
-  vi.spyOn(navigator, "locks", "get").mockReturnValue(undefined as unknown as LockManager);
+  const request = async (_name: string, _options: object, work: () => unknown) => work();
+  vi.spyOn(navigator, "locks", "get").mockReturnValue({ request } as unknown as LockManager);
   const heard = { papers: 0, troubles: 0 };
   const tills = ["one", "other"].map(() =>
     consumeJobs({
