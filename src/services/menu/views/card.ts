@@ -54,7 +54,7 @@ function ownFont({ fontSize, fontWeight }: CardFace): string {
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
-  const { id, title, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
@@ -66,6 +66,7 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     run?.isStart && "run-start",
     run?.isEnd && "run-end",
   ];
+  const about = detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing;
   return html`<div
     role="button"
     tabindex="0"
@@ -78,7 +79,9 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
   >
     ${imageUrl ? picture(imageUrl) : nothing}
     <span class="menu-card-title" style=${widthsOf(face)}
-      ><span>${title}</span>${isSoldOut ? SOLD_OUT : moreOf(face)}</span
+      ><span>${title}</span>${isSoldOut ? SOLD_OUT : about}${
+        set && !isSoldOut ? html`<small class="menu-card-set">${set}</small>` : nothing
+      }</span
     >
     ${isSoldOut ? html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>` : nothing}${count === undefined ? nothing : counter(count)}
   </div>`;
@@ -97,12 +100,6 @@ function picture(address: string) {
 }
 
 const SOLD_OUT = html`<small class="menu-card-out-of-stock-center">Out of stock</small>`;
-
-function moreOf({ detail, set }: CardFace) {
-  return html`${detail ? html`<small class="menu-card-detail">${detail}</small>` : nothing}${
-    set ? html`<small class="menu-card-set">${set}</small>` : nothing
-  }`;
-}
 
 function counter(count: number) {
   return html`<span class="quick-custom-count ui-number"
