@@ -5,7 +5,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
-import { askForDocumentSoon } from "../cloud/follow";
+import { readPastCopy } from "../cloud/follow";
 import { isRefused } from "../cloud/rules/refused";
 import { getAllowedBranches, getRestaurantContext } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
@@ -29,7 +29,8 @@ export async function getDeviceDocument(
   const failures: unknown[] = [];
   for (const branch of branches) {
     try {
-      const device = await askForDocumentSoon(deviceRef(branch, deviceId));
+      // the kit's copy can be a moment old, and nobody would ask again whether the device was retired
+      const device = await readPastCopy(deviceRef(branch, deviceId));
       if (device.exists()) return { ...device.data(), id: device.id, branchCode: branch };
     } catch (error) {
       failures.push(error);

@@ -1,4 +1,4 @@
-import { doc, setDoc } from "firebase/firestore";
+import { doc, onSnapshot, setDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { getDeviceSecret, getStoredDeviceId } from "./binding";
@@ -51,8 +51,12 @@ test("a device that is gone, retired or kept from the account is set up anew, no
   await own.setFaults({ documents: [{ path: `branches/${own.branch}/devices/*`, refuse: "read" }] });
   // of one that was just read the kit may still have a copy
   expect(await check("unread")).toBe("needsSetup");
+  await own.setFaults({});
+  // of what is followed the kit has a copy, and takes it for the cloud's
+  const counter = doc(own.cloud.database, `branches/${own.branch}/devices/counter`);
+  await new Promise((resolve) => onSnapshot(counter, resolve));
   await own.setFaults({ connection: "closed" });
-  expect(await check("unread")).toBe("unconfirmed");
+  expect([await check("unread"), await check("counter")]).toEqual(["unconfirmed", "unconfirmed"]);
   await own.setFaults({});
 });
 
