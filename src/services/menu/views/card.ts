@@ -42,8 +42,8 @@ function widthsOf({ title, detail, set, isSoldOut, imageUrl, group }: CardFace):
   const words = title.trim().split(/\s+/).map(widthOf);
   const onLines = (lines: number) => lineLength(words, lines, 0.3).toFixed(2);
   if (detail || set || isSoldOut) {
-    if (imageUrl) return `--ems:${onLines(1)}`;
-    return group ? `--ems:${onLines(1)};--ems-of-four:${onLines(2)}` : `--ems:${onLines(2)}`;
+    if (imageUrl && !isSoldOut) return `--ems:${onLines(1)}`;
+    return group || isSoldOut ? `--ems:${onLines(1)};--ems-of-four:${onLines(2)}` : `--ems:${onLines(2)}`;
   }
   return imageUrl ? `--ems:${onLines(2)}` : `--ems:${onLines(2)};--ems-of-four:${onLines(4)}`;
 }
@@ -54,7 +54,9 @@ function ownFont({ fontSize, fontWeight }: CardFace): string {
 }
 
 export function menuCard(face: CardFace, cell: string): TemplateResult {
-  const { id, title, detail, set, imageUrl, isSoldOut = false, count, run, group, isStep = false } = face;
+  const { id, title, detail, set, imageUrl, isSoldOut = false, run, group, isStep = false } = face;
+  // there is nothing to add or to take off
+  const count = isSoldOut && face.count === 0 ? undefined : face.count;
   const isChosen = face.isChosen === true && !isStep;
   const look = [
     "menu-card",
@@ -77,18 +79,18 @@ export function menuCard(face: CardFace, cell: string): TemplateResult {
     aria-disabled=${isSoldOut ? "true" : nothing}
     aria-pressed=${isChosen ? "true" : "false"}
   >
-    ${imageUrl ? picture(imageUrl) : nothing}
+    ${imageUrl ? picture(imageUrl, isSoldOut) : nothing}
     <span class="menu-card-title" style=${widthsOf(face)}
       ><span>${title}</span>${isSoldOut ? SOLD_OUT : about}${
         set && !isSoldOut ? html`<small class="menu-card-set">${set}</small>` : nothing
       }</span
     >
-    ${isSoldOut ? html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>` : nothing}${count === undefined ? nothing : counter(count)}
+    ${count === undefined ? nothing : counter(count)}
   </div>`;
 }
 
 /** Its place is there before it is loaded, and goes to the name when it cannot be. */
-function picture(address: string) {
+function picture(address: string, isSoldOut: boolean) {
   const show =
     (isThere: boolean) =>
     ({ target }: Event) => {
@@ -96,7 +98,8 @@ function picture(address: string) {
     };
   return html`<span class="menu-card-image-frame"
     ><img class="menu-card-image" src=${address} alt="" decoding="async" draggable="false" @load=${show(true)} @error=${show(false)}
-  /></span>`;
+    />${isSoldOut ? html`<span class="menu-card-out-of-stock-badge">${sign("circleMinus")}</span>` : nothing}</span
+  >`;
 }
 
 const SOLD_OUT = html`<small class="menu-card-out-of-stock-center">Out of stock</small>`;
