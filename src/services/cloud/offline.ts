@@ -13,6 +13,8 @@ import { type Cloud, startCloud } from "./client";
  * console and goes on without.
  */
 export function startOfflineCloud(): Cloud {
+  // a browser that runs out of room may otherwise forget a whole site, with orders that were never sent; at a plain address it cannot be asked
+  navigator.storage?.persist().catch(() => undefined);
   const tabManager = sharesCopy() ? persistentMultipleTabManager() : persistentSingleTabManager({});
   return startCloud({
     localCache: persistentLocalCache({ tabManager }),
