@@ -234,7 +234,9 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   function askAgainLater(): void {
     clearTimeout(nextTry);
-    nextTry = setTimeout(proceedAgain, CONFIRM_AGAIN_AFTER);
+    // while another restaurant is being opened, the question would open this one again
+    const isChoosing = () => gate.isShowing("otherRestaurant");
+    nextTry = setTimeout(() => (isChoosing() ? askAgainLater() : proceedAgain()), CONFIRM_AGAIN_AFTER);
   }
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
