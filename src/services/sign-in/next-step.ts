@@ -8,7 +8,7 @@ import {
   type RestaurantRecord,
 } from "../identity/rules/restaurant-record";
 import { accountOf, knownBranchOf, loadRestaurantRecord } from "./account";
-import { ensureManagerSession } from "./manager-session";
+import { ensureManagerSession, openRestaurant } from "./manager-session";
 
 /** What a screen needs of the device that it runs on: to be registered in the branch, or nothing. */
 export type DeviceNeed = "registered" | "none";
@@ -33,6 +33,8 @@ export async function findStepInto(
     const record = await loadRestaurantRecord(uid);
     const account = accountOf(uid, record, restaurant);
     if (!account) return { kind: "chooseRestaurant", record };
+    // what was asked before the choice may have opened the former one again since, which this sign-in's token does not say
+    await openRestaurant(restaurant);
     await ensureManagerSession(restaurant, account.branchCodes);
     const chosen = { ...account, restaurant };
     return need === "none" ? stepIntoBranch(chosen, takesOrders) : { kind: "setUpDevice", account: chosen };
