@@ -3,10 +3,15 @@ import { BaseSequencer, type TestSpecification } from "vitest/node";
 /** Those that take much longer than their size lets expect. */
 const LONGEST = [
   "tests/shop/shop",
+  "devices/setup.browser",
   "kitchen-print/jobs/via-kitchen.browser",
+  "kitchen-print/jobs/consumer.browser",
   "quick-edit/unsaved.browser",
   "permissions/permissions.browser",
   "edits/edits.browser",
+  "menu/edit-menu.browser",
+  "printing/branch-settings.browser",
+  "card/run.browser",
   "tests/changing-menu",
   "tests/arranging-menu",
   "tests/order-to-cash",
