@@ -56,7 +56,7 @@ function waitingText(): string {
     : "The menu is being loaded";
 }
 
-const arrivals = createArrivals(16);
+const arrivals = createArrivals(4, 16);
 
 /** What the areas usually leave free at the right, for the names and stars of the levels. */
 const MARKS = 0.04;
