@@ -211,10 +211,12 @@ test("a till whose clock is wrong takes and shows today's orders, and says so un
   await placeElsewhere("Ann");
   await order(till, "Ann").waitFor();
   await till.getByText("This device's clock is 2 days slow.").waitFor();
-  // hours later it starts with an empty battery, and is still signed in
+  // hours later it starts with an empty battery, and is still signed in; nothing of it is at work meanwhile
+  const address = till.url();
+  await till.goto(`${cloud.address}/favicon.svg`);
   skipped = 3 * HOUR;
   await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), -9 * DAY);
-  await reload(till);
+  await till.goto(address);
   await till.getByText("This device's clock is 9 days slow.").waitFor();
   await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), skipped);
   await till.getByText("This device's clock").waitFor({ state: "detached" });
