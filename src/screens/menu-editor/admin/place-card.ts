@@ -1,7 +1,7 @@
 import { CATEGORY } from "../../../services/menu/rules/cards/join";
 import type { CardPosition } from "../../../services/menu/rules/menu-types";
 import { placeCard } from "../../../services/menu/rules/places/card-places";
-import { positionOf } from "../../../services/menu/rules/places/placement";
+import { normalizeEntityPlacement } from "../../../services/menu/rules/places/placement";
 import { ownTextSize, type Styled } from "../cards/face";
 import type { CardOnScreen } from "../tools";
 import { changeCard, tellSaving } from "./save";
@@ -15,7 +15,7 @@ export function saveCardPosition(
   const saving = changeCard(
     { page, id },
     (card) => {
-      const place = position ?? positionOf(card) ?? {};
+      const place = position ?? normalizeEntityPlacement(card, "position").position ?? {};
       const placed = placeCard(page === undefined ? { ...card, ...CATEGORY } : card, place);
       const { fontSizePx, ...style } = (placed as Styled).style ?? {};
       const size = menuFontSizePx ?? ownTextSize(placed as Styled);
