@@ -162,8 +162,9 @@ export function noteChosenBranch(branch: string, takesOrders: boolean): void {
   else sessionStorage.setItem(CHOSEN_BRANCH, branch);
 }
 
-export function getChosenBranch(takesOrders: boolean): string {
-  return textOf(readText(CHOSEN_BRANCH) ?? (takesOrders ? "" : sessionStorage.getItem(CHOSEN_BRANCH)));
+/** The first that is one of the account's counts. */
+export function getChosenBranches(takesOrders: boolean): string[] {
+  return [readText(CHOSEN_BRANCH), takesOrders ? "" : sessionStorage.getItem(CHOSEN_BRANCH)].map(textOf);
 }
 
 /** Which of a manager's restaurants this device works for; empty when none is chosen, and for an owner. */

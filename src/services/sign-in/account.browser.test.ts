@@ -15,6 +15,7 @@ test.each([
 test.each([
   ["is that of the computer's device, also after a logout", { deviceBranchCode: "HARBOR_ST" }, "Harbor St"],
   ["was chosen there", { chosenBranch: "Harbor St" }, "Harbor St"],
+  ["was chosen there for another restaurant", { chosenBranch: "PIER" }, undefined],
   [
     "is not the one into which the reports look",
     { restaurantUid: "owner", restaurantBranch: "MAIN" },

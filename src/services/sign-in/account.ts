@@ -5,7 +5,7 @@ import { withLimit } from "../../base/wait";
 import { getCloud } from "../cloud/client";
 import { askForDocumentSoon } from "../cloud/follow";
 import { getDeviceBranch } from "../devices/binding";
-import { type Account, findAccount, getChosenBranch, getChosenRestaurant } from "../identity/context";
+import { type Account, findAccount, getChosenBranches, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
   findBranchCode,
@@ -49,6 +49,6 @@ export function accountOf(
 export function knownBranchOf({ branch, branchCodes }: Account, takesOrders: boolean): string | undefined {
   // a full device may have kept none of them, and there would be nothing to choose from
   if (branchCodes.length < 2) return branchCodes[0] ?? branch;
-  const said = [getDeviceBranch(), getChosenBranch(takesOrders)];
+  const said = [getDeviceBranch(), ...getChosenBranches(takesOrders)];
   return said.map((branch) => findBranchCode(branchCodes, branch)).find(Boolean);
 }
