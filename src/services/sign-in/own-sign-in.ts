@@ -241,11 +241,14 @@ export function startOwnSignIn(screen: SignInScreen): void {
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const step = await (next === ""
+    const into = next;
+    const step = await (into === ""
       ? findNextStep(uid, need, takesOrders)
-      : findStepInto(next, uid, need, takesOrders));
+      : findStepInto(into, uid, need, takesOrders));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
+    // another restaurant was chosen meanwhile, for which this is no answer
+    if (into !== next) return undefined;
     try {
       return take(step);
     } catch (error) {
