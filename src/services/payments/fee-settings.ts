@@ -26,7 +26,8 @@ export function followServiceFees(branch: string, changed: (isFirstNews: boolean
     const before = JSON.stringify(getServiceFees());
     const fees = readServiceFeesListFromBranchSettings(settings);
     const isNew = JSON.stringify(fees) !== before;
-    if (isNew) keepServiceFees(fees);
+    // also when nobody has set any: until they are stored, each start would ask anew
+    if (isNew || isFirstNews) keepServiceFees(fees);
     if (isNew || isFirstNews) changed(isFirstNews);
   };
   return followBranchSettings(branch, take, { isNew: readText(sharedKey(FIRST_FEE)) === undefined });
