@@ -35,7 +35,8 @@ test("an order that a menu editor of an older version has left still reaches the
 test("a kitchen text that the menu has only since the tap says how much of an extra is wanted, too", async () => {
   const texts = { title: "Bacon", printToKitchen: "BCN", levels: { level3: "Extra" } };
   const bacon: QuickItem = { id: "bacon", level: "level1", behavior: "OPTIONAL_WITH_LEVEL", ...texts };
-  await keepQuickMenu({ branch, viewId: "lunch" }, { items: [bacon], customizations: [] });
+  const ofSalads: QuickItem = { ...bacon, id: "bits", printToKitchen: "BITS" };
+  await keepQuickMenu({ branch, viewId: "lunch" }, { items: [ofSalads, bacon], customizations: [] });
   const clientOrderId = "loc_extra" as ClientOrderId;
   const path = [{ id: "bacon", label: "Bacon (Extra)", price: 1, count: 1 }];
   const cartItems = [{ lineId: "1", itemId: "soup", name: "Soup", quantity: 1, totalPrice: 5.5, path }];

@@ -120,21 +120,23 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
 function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[] {
   const menu = Brain.getM2QuickMenu({ viewId });
   if (!menu) return [...items];
-  const isInLevels = ({ behavior }: QuickItem) => behavior === "OPTIONAL_WITH_LEVEL";
-  // an extra has words for each of its levels, and only the label says which one it is
-  const levels = menu.items.filter(isInLevels).flatMap((item) => addOnGroup(item).options);
-  const known = new Map<string, object>(
-    menu.items.filter((item) => !isInLevels(item)).map((item) => [item.id, item]),
-  );
+  const known = new Map<string, object>(menu.items.map((item) => [item.id, item]));
   for (const group of menu.customizations) {
     for (const option of group.options ?? []) known.set(`${group.id}:${option.id ?? option.label}`, option);
   }
   /** Older orders name a choice without its group. */
   const findOption = (id: string, label: string) =>
-    [...levels, ...menu.customizations.flatMap(({ options = [] }) => options)].find(
-      (option) =>
-        (id !== "" && [option.id, option.label].includes(id)) || (label !== "" && option.label === label),
-    );
+    menu.customizations
+      .flatMap(({ options = [] }) => options)
+      .find(
+        (option) =>
+          (id !== "" && [option.id, option.label].includes(id)) || (label !== "" && option.label === label),
+      );
+  /** An extra has words for each of its levels, and only the label says which one it is. */
+  const atLevel = (record: Partial<QuickItem> | undefined, label: string) =>
+    record?.behavior === "OPTIONAL_WITH_LEVEL"
+      ? addOnGroup(record as QuickItem).options.find((option) => option.label === label)
+      : record;
   const refresh = <Part extends object>(part: Part, record: object | undefined): Part => {
     return record ? { ...readKitchenTexts({ ...recordOf(record) }), ...part } : part;
   };
@@ -144,8 +146,9 @@ function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[]
       path: item.path.map((entry) => {
         if (typeof entry !== "object") return entry;
         const id = textOf(entry.id);
+        const label = textOf(entry.label);
         const isOlder = !id.includes(":") && !known.has(id);
-        return refresh(entry, isOlder ? findOption(id, textOf(entry.label)) : known.get(id));
+        return refresh(entry, isOlder ? findOption(id, label) : atLevel(known.get(id), label));
       }),
     }),
   }));
