@@ -39,7 +39,7 @@ const BEHAVIORS: Record<ChosenBehavior | "", string> = {
 };
 
 type TextName = {
-  [Name in keyof CardForm]: CardForm[Name] extends string | undefined ? Name : never;
+  [Name in keyof CardForm]-?: CardForm[Name] extends string | undefined ? Name : never;
 }[keyof CardForm];
 
 function fields(card: MenuCard, spot: Spot): TemplateResult {

@@ -83,9 +83,13 @@ describe("the form of a card", () => {
     const [card] = cardsOf(withCardPatch(there, spot, { defaultOffLabel: "No milk" }));
     expect(card).toMatchObject({ defaultOffLabel: "No milk" });
     expect(card).not.toHaveProperty("defaultOffPrintToKitchen");
-    expect(
-      ["Mild", "ML", ""].map((text) => typedIn({ label: "Mild", printToKitchen: text }, "label", "Hot")),
-    ).toEqual([{ label: "Hot", printToKitchen: "Hot" }, { label: "Hot" }, { label: "Hot" }]);
+    const renamed = (printToKitchen: string) => {
+      let row = newRow({ label: "Mild", printToKitchen });
+      for (const label of ["Hot", "Hot Sauce"]) row = { ...row, ...typedIn(row, "label", label) };
+      return row.printToKitchen;
+    };
+    // its own text may read like a half-typed name
+    expect(["Mild", "Hot", ""].map(renamed)).toEqual(["Hot Sauce", "Hot", ""]);
   });
 
   test("on the card itself its behavior can be taken away and given, and nothing else goes with it", () => {

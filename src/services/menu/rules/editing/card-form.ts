@@ -20,10 +20,10 @@ import type {
 import { priceOf, storedPriceOf } from "../prices";
 import { defaultMeasure, MEASURES } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
-import { changedFields, goneFields } from "./item-form";
+import { changedFields, goneFields, type KitchenForm } from "./item-form";
 
 /** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
-export interface CardForm {
+export interface CardForm extends KitchenForm {
   title: string;
   price: string;
   description: string;
@@ -47,7 +47,6 @@ export interface CardForm {
   maxQuantity: string;
   levels: Record<Exclude<keyof MenuCardLevels, "default">, string>;
   defaultLevel: CardLevel;
-  printToKitchen: string;
   printToKitchenSecondLanguage: string;
   prep: string;
   /** The kitchen's printers that get it besides the main one. */

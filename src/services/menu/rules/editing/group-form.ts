@@ -5,7 +5,7 @@ import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type { CustomizationRules, QuickCustomization, QuickCustomizationOption } from "../menu-types";
-import { changedFields, goneFields } from "./item-form";
+import { changedFields, goneFields, type KitchenForm } from "./item-form";
 import { type MenuPlace, placeFields, placeOfRecord } from "./places";
 
 /** A group of options as its form has it. */
@@ -19,13 +19,12 @@ export interface GroupForm {
   allowMultiple: boolean;
 }
 
-export interface OptionRow {
+export interface OptionRow extends KitchenForm {
   /** Of its option, from the start: orders name an option by it. */
   id: string;
   label: string;
   price: string;
   prep: string;
-  printToKitchen: string;
   printToKitchenSecondLanguage: string;
   routes: readonly string[];
   isDefault: boolean;

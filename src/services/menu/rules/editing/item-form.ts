@@ -8,7 +8,7 @@ import { titleOf } from "../quick/quick-tree";
 import { behaviorOf, type MenuPlace, placeFields, placeOfRecord } from "./places";
 
 /** A dish, category or size as its form has it. Numbers stay as they are typed. */
-export interface ItemForm {
+export interface ItemForm extends KitchenForm {
   place: MenuPlace;
   title: string;
   price: string;
@@ -17,7 +17,6 @@ export interface ItemForm {
   /** Of what is chosen for a dish, like an option. */
   behavior?: QuickItem["behavior"] | undefined;
   prep: string;
-  printToKitchen: string;
   printToKitchenSecondLanguage: string;
   routes: readonly string[];
 }
@@ -126,18 +125,31 @@ export function changedFields<Fields extends object>(before: Fields, after: Fiel
   return Object.fromEntries(Object.entries(after).filter(differs)) as Partial<Fields>;
 }
 
+/** What the kitchen reads of a thing that has a name. */
+export interface KitchenForm {
+  printToKitchen: string;
+  /** The same, once a half-typed name has read like it: it is no copy of the name. */
+  ownKitchenText?: string;
+}
+
 /**
  * What changes in a form when somebody types. Under another name the kitchen reads that one too, where it has read the old one:
  * else it would make what was there before.
  */
-export function typedIn<Form extends { printToKitchen: string }>(
+export function typedIn<Form extends KitchenForm>(
   form: Form,
   field: keyof Form & string,
   text: string,
 ): Partial<Form> {
+  const { printToKitchen, ownKitchenText } = form;
+  const isRead = (name: unknown) => name !== "" && name === printToKitchen;
   const isName = field === "title" || field === "label";
-  const isSame = isName && form[field] !== "" && form[field] === form.printToKitchen;
-  return { ...(isSame && { printToKitchen: text }), [field]: text } as Partial<Form>;
+  const follows = isName && isRead(form[field]) && printToKitchen !== ownKitchenText;
+  return {
+    ...(follows && { printToKitchen: text }),
+    ...(isName && !follows && isRead(text) && { ownKitchenText: text }),
+    [field]: text,
+  } as Partial<Form>;
 }
 
 /** What a form has emptied, and the kitchen's text for a default that is off: no form shows it, and it would say the old one. */

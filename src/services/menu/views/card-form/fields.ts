@@ -51,7 +51,7 @@ const BEHAVIORS: Record<ChosenBehavior, string> = {
 const BEHAVIOR_OPTIONS = Object.entries(BEHAVIORS).map(([value, label]) => ({ value, label }));
 
 type TextName = {
-  [Name in keyof CardForm]: CardForm[Name] extends string ? Name : never;
+  [Name in keyof CardForm]-?: CardForm[Name] extends string ? Name : never;
 }[keyof CardForm];
 
 export function cardFormFields(fields: CardFields): TemplateResult {
