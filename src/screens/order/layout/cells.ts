@@ -9,6 +9,8 @@ export interface PlacedCard {
   id: string;
   /** It stands below other dishes, too. */
   isShared?: boolean;
+  /** It was deleted: its cell stays empty. */
+  isGone?: boolean;
   /** Of older menus: row × 10 + column on a page of 10 × 12 cells, of which the area is a part. */
   cellNumber?: number | undefined;
 }
@@ -48,7 +50,7 @@ export const NO_CELLS: StoredCells = { cells: {}, columns: {}, rows: {} };
 export type HeldCells = Readonly<Record<string, number>>;
 
 export interface PlacedCells {
-  /** By the place of each card in the list. */
+  /** By the place of each card in the list. Those for whom deleted ones leave no room stand below the last row. */
   cells: number[];
   /** More than the area has when its cards need them: all become lower. */
   rows: number;
@@ -65,15 +67,17 @@ export function cellsOf(
   held: HeldCells = {},
 ): PlacedCells {
   const { cols } = grid;
-  const kept = cards.map(({ id }) => stored.rows[id] ?? 0);
-  const rows = Math.max(grid.rows, Math.ceil(cards.length / cols), ...kept);
+  const left = cards.filter(({ isGone }) => !isGone);
+  const kept = left.map(({ id }) => stored.rows[id] ?? 0);
+  const rows = Math.max(grid.rows, Math.ceil(left.length / cols), ...kept);
+  const room = Math.max(rows, Math.ceil(cards.length / cols)) * cols;
   const taken = new Set<number>();
   const cells = new Array<number>(cards.length).fill(-1);
   const claim = (cellOf: (card: PlacedCard) => number | undefined) => {
     for (const [at, card] of cards.entries()) {
       if (cells[at]! >= 0) continue;
       const cell = cellOf(card);
-      if (cell === undefined || !(cell >= 0 && cell < rows * cols) || taken.has(cell)) continue;
+      if (cell === undefined || !(cell >= 0 && cell < room) || taken.has(cell)) continue;
       taken.add(cell);
       cells[at] = cell;
     }
@@ -94,6 +98,22 @@ export function cellsOf(
     return next;
   });
   return { cells, rows };
+}
+
+/** Where they are drawn: who stands below the last row takes a cell that a deleted one has left, before all become lower. */
+export function drawnCells(
+  cards: readonly PlacedCard[],
+  { cells, rows }: PlacedCells,
+  { cols }: CellGrid,
+): number[] {
+  const isDrawn = (at: number) => !cards[at]!.isGone;
+  const taken = new Set(cells.filter((_, at) => isDrawn(at)));
+  let next = 0;
+  return cells.map((cell, at) => {
+    if (cell < rows * cols || !isDrawn(at)) return cell;
+    while (taken.has(next)) next++;
+    return next++;
+  });
 }
 
 function cellOfNumber(cellNumber: number, { cols, rows, bounds }: CellGrid): number | undefined {

@@ -107,7 +107,10 @@ function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
   const options = (content?.groups ?? []).flatMap((group) => {
     const isShared = isElsewhere(menu.choices.get(group.id)!);
     // a new option stands where the deleted one stood whose place it takes
-    return placesOf(group).map(({ cellId }, at) => ({ key: `${group.id}#${at}`, id: cellId, isShared }));
+    return placesOf(group).map(({ cellId, option }, at) => ({
+      ...{ key: `${group.id}#${at}`, id: cellId },
+      ...{ isShared, isGone: !option },
+    }));
   });
   const own = items.map(
     (item): PlacedCard => ({

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { cellsAfterDrop, cellsOf, type Drop, NO_CELLS, type StoredCells, withCells } from "./cells";
+import {
+  cellsAfterDrop,
+  cellsOf,
+  type Drop,
+  drawnCells,
+  NO_CELLS,
+  type StoredCells,
+  withCells,
+} from "./cells";
 import { areasOnScreen, openAreas } from "./geometry";
 
 test.each([
@@ -8,6 +16,18 @@ test.each([
 ])("%s", (_, cells, expected) => {
   const cards = ["a", "b", "c"].map((id) => ({ key: id, id }));
   expect(cellsOf(cards, { cols: 7, rows: 4 }, { ...NO_CELLS, cells }).cells).toEqual(expected);
+});
+
+test.each([
+  ["stays empty", "a -b c d", [0, 2, 3]],
+  ["is taken before all cards become lower", "a -b c d e", [0, 2, 3, 1]],
+  ["is empty again where they have to", "a -b c d e f", [0, 2, 3, 4, 5]],
+])("the cell of a deleted option %s", (_, names, expected) => {
+  const cards = names.split(" ").map((id) => ({ key: id, id, isGone: id.startsWith("-") }));
+  const grid = { cols: 2, rows: 2 };
+  const placed = cellsOf(cards, grid, NO_CELLS);
+  expect(drawnCells(cards, placed, grid).filter((_, at) => !cards[at]!.isGone)).toEqual(expected);
+  expect(placed.rows).toBe(Math.ceil(expected.length / 2));
 });
 
 test("numbers of the older page lead into the part that an area stands for", () => {

@@ -2,7 +2,15 @@ import { type Place, placeOf } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import type { QuickTree } from "../../../services/menu/rules/quick/quick-tree";
 import { areasIn, boundsOf } from "./areas";
-import { type CellGrid, cardKey, cellsOf, type HeldCells, type PlacedCard, type PlacedCells } from "./cells";
+import {
+  type CellGrid,
+  cardKey,
+  cellsOf,
+  drawnCells,
+  type HeldCells,
+  type PlacedCard,
+  type PlacedCells,
+} from "./cells";
 import type { Area } from "./geometry";
 import { cellsIn, getPlacements } from "./placements";
 
@@ -35,7 +43,7 @@ export function placeCards(
   const standing = Object.fromEntries(cards.map((card, index) => [card.key, placed.cells[index]!]));
   held.set(key, standing);
   drawn.set(area.gridId, { key, place, cards, grid, held: standing });
-  return placed;
+  return { ...placed, cells: drawnCells(cards, placed, grid) };
 }
 
 function findCells(place: Place, area: Area, above: readonly string[], cards: readonly PlacedCard[]) {

@@ -21,7 +21,7 @@ import { button } from "../../../ui/controls/button";
 import { sign } from "../../../ui/signs";
 import { presetOf } from "../cart/add";
 import { areasOf } from "../layout/areas";
-import { cardKey } from "../layout/cells";
+import { cardKey, type PlacedCard } from "../layout/cells";
 import type { Area } from "../layout/geometry";
 import { placesOf } from "../layout/option-places";
 import { placeCards } from "../layout/standing-cells";
@@ -233,7 +233,10 @@ function areaView(
   { isRequired, missing, isHere }: LevelState,
 ): TemplateResult {
   const { id, gridId, level, rect } = area;
-  const cards = faces.map((face) => ({ key: cardKey(face), id: face.cellId, cellNumber: face.cellNumber }));
+  const cards = faces.map((face): PlacedCard => {
+    const { cellId: id, cellNumber, isGone = false } = face;
+    return { key: cardKey(face), id, cellNumber, isGone };
+  });
   const { cells, rows } = placeCards(at, area, above, cards);
   const placed = faces.map((face, index) => ({ face, cell: cells[index]! }));
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
