@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { cart } from "../state";
+import { placeOf } from "../../../services/menu/place";
+import { NO_CELLS } from "../layout/cells";
+import { keepPlacements } from "../layout/placements";
+import { cart, getState } from "../state";
 import { startQuickLevels, tapQuickCard } from "./levels";
 import { showMenu } from "./menu";
 
@@ -28,4 +31,13 @@ test("a hurried second tap does not sell the dish that has taken the place of th
   tap();
   tap();
   expect(cart.lines).toEqual([]);
+});
+
+test("in the place of a category that was deleted the first one on screen opens", () => {
+  const items = ["late", "first", "open"].map((id) => ({ id, level: "category" }) as const);
+  const grid = { ...NO_CELLS, cells: { open: 0, first: 1, late: 2 } };
+  const place = placeOf({ viewId: getState().viewId });
+  keepPlacements(place, { m2LevelYellowGrid: grid }, { updatedAtMs: 0, source: "local" });
+  for (const left of [items, items.slice(0, 2)]) showMenu({ items: left, customizations: [] });
+  expect(getState().picks?.path).toEqual(["first"]);
 });

@@ -67,17 +67,21 @@ function takeNews(): void {
   keep(menu, isSoldOut ? undefined : stored, line);
 }
 
-const begin = (menu: QuickMenu): QuickPicks =>
-  firstPicks({ ...menu, categories: categoriesInPlace(menu, getState().viewId) });
+/** Where a category has to open by itself, it is the first one on screen. */
+const inPlace = (menu: QuickMenu): QuickMenu => ({
+  ...menu,
+  categories: categoriesInPlace(menu, getState().viewId),
+});
 
 /** What was open and chosen goes on, as far as the menu still has it. */
-function keep(menu: QuickMenu, picks: QuickPicks | undefined, lineId: string | undefined): void {
+function keep(shown: QuickMenu, picks: QuickPicks | undefined, lineId: string | undefined): void {
+  const menu = inPlace(shown);
   if (getState().isAdminMode && picks) {
     change({ picks: keepWay(menu, picks) });
     return;
   }
   const line = cart.lines.find((other) => other.lineId === lineId);
-  const kept = picks ? keepOpen(menu, picks, line) : begin(menu);
+  const kept = picks ? keepOpen(menu, picks, line) : firstPicks(menu);
   change({ picks: kept, ...(kept.edit && { editedLine: lineId }) });
   if (picks?.edit && !kept.edit) applyToCart({ endEdit: true });
   takeOffSoldOut(menu, line);
@@ -127,7 +131,7 @@ function keepUp(): void {
   // a dish that was only looked at is not sold, and one that was being sold is not what is looked at
   if (isOtherMode && picks) {
     change({ picks: isAdminMode ? keepWay(menu, picks) : keepPicks(menu, picks), editedLine: undefined });
-  } else if (!picks) change({ picks: begin(menu) });
+  } else if (!picks) change({ picks: firstPicks(inPlace(menu)) });
   else if (picks.edit && editedLine === undefined) change({ picks: endEdit(menu, picks) });
   if (getState().picks !== stored) storeSoon(storePicks);
 }
