@@ -10,7 +10,6 @@ export const showToast = (message: string) => tellStaff(message);
 export const showMessage = async (message: string) => tellStaff(message);
 
 export const initPanelWarningBanner = () => {};
-export const isPanelWarningShown = () => false;
 
 /** What can be tried again, somebody tries within a minute, unless the ticket may lie there already. */
 export const showPanelWarningBanner = (message: string, { action }: { action?: { work(): void } } = {}) => {

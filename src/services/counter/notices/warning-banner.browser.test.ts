@@ -1,5 +1,9 @@
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { noteClockSlowBy } from "../../../base/clock";
+import { DAY } from "../../../base/time";
 import { initPanelWarningBanner, showPanelWarningBanner } from "./warning-banner";
+import { warnOfWrongClock } from "./wrong-clock";
 
 test("a warning that is dismissed in one window does not come back in another", async () => {
   const shown = () => document.querySelector(".warning-banner")?.textContent;
@@ -14,4 +18,14 @@ test("a warning that is dismissed in one window does not come back in another", 
   await expect.poll(shown).toContain("#45");
   expect(shown()).not.toContain("more");
   other.remove();
+});
+
+test("a wrong clock is told of under a warning about an order, not instead of it", async () => {
+  showPanelWarningBanner("Order #46 was not voided.");
+  noteClockSlowBy(2 * DAY);
+  warnOfWrongClock();
+  const banner = page.getByRole("status");
+  await expect.element(banner).toHaveTextContent(/#46.* 2 more/);
+  for (const _ of [46, 45]) await banner.getByRole("button", { name: "Dismiss" }).click();
+  await expect.element(banner).toHaveTextContent("clock is 2 days slow");
 });

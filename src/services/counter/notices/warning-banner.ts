@@ -27,6 +27,8 @@ interface Warning {
   action?: { label: string; work: () => void } | undefined;
   /** The next start shows it again. */
   persist?: boolean;
+  /** It stands under all others: one about an order or money is worth more. */
+  isLast?: boolean;
   /** Hears that somebody has seen it. */
   dismissed?: (() => void) | undefined;
 }
@@ -39,19 +41,16 @@ let warnings: Warning[] = [];
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
-  { persist = true, action, dismissed }: WarningOptions = {},
+  { persist = true, isLast = false, action, dismissed }: WarningOptions = {},
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
   const warning: Warning = { text, action, dismissed };
-  warnings = [...warnings.filter((other) => other.text !== text), warning];
+  const others = warnings.filter((other) => other.text !== text);
+  warnings = isLast ? [warning, ...others] : [...others, warning];
   warning.persist = persist && keep([...listKept().filter((other) => other !== text), text]) === "stored";
   draw();
   return () => takeAway(warning);
-}
-
-export function isPanelWarningShown(): boolean {
-  return warnings.length > 0;
 }
 
 function takeAway(warning: Warning): void {

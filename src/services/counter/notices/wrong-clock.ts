@@ -1,6 +1,6 @@
 import { clockSlowBy, onClockCorrected } from "../../../base/clock";
 import { DAY, HOUR, MINUTE } from "../../../base/time";
-import { isPanelWarningShown, showPanelWarningBanner } from "./warning-banner";
+import { showPanelWarningBanner } from "./warning-banner";
 
 /** Smaller errors harm nobody: the screens go by the cloud's time. */
 const LARGE = 5 * MINUTE;
@@ -11,12 +11,11 @@ export function warnOfWrongClock(): void {
   const tell = () => {
     takeAway();
     const slowBy = clockSlowBy();
-    // a warning about an order or money is worth more
-    if (Math.abs(slowBy) < LARGE || isPanelWarningShown()) return;
+    if (Math.abs(slowBy) < LARGE) return;
     const error = `${lengthText(Math.abs(slowBy))} ${slowBy > 0 ? "slow" : "fast"}`;
     takeAway = showPanelWarningBanner(
       `This device's clock is ${error}. Orders get the right time all the same. Please set the device's date and time.`,
-      { persist: false },
+      { persist: false, isLast: true },
     );
   };
   onClockCorrected(tell);
