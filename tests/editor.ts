@@ -6,12 +6,13 @@ import type { startDemo } from "./journeys";
 
 /** The menu editor on a device of its own, which has this name at setup. Restaurants of another account name that. */
 export async function openEditor(
-  { cloud, browser }: Pick<Awaited<ReturnType<typeof startDemo>>, "cloud" | "browser">,
+  { cloud, browser, devices }: Awaited<ReturnType<typeof startDemo>>,
   device: string,
   email: string = OWNER.email,
 ): Promise<Page> {
   const permissions = ["clipboard-read", "clipboard-write"];
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 }, permissions });
+  devices.push(context);
   const page = await context.newPage();
   await page.goto(`${cloud.address}/new-panel.html`);
   await logIn(page, { email, password: PASSWORD });

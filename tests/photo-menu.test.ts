@@ -32,25 +32,28 @@ const menuSetFor = (device: string) =>
     .query({ collection: `branches/${BRANCH}/devices` })
     .find(({ fields }) => fields.name === device)?.fields.viewId;
 
-test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
-  timeout: 120_000,
-}, async () => {
-  const [owner, other] = [await openEditor(demo, "Office"), await openEditor(demo, "Front counter")];
-  // guests stand there since somebody has chosen "Customer Menu"
-  await owner.evaluate(() => localStorage.setItem("ps:menuForGuests", "1"));
-  await press(owner, "Settings");
-  await owner.getByPlaceholder("PIN").waitFor();
-  await press(owner, "Cancel");
-  await card(owner, "Drinks").click();
-  await card(owner, "Bottled Water").click();
-  await press(owner, "Kitchen");
-  const number = owner.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./);
+/** Guests stand there since somebody has chosen "Customer Menu". */
+async function openForGuests(): Promise<Page> {
+  const page = await openEditor(demo, "Office");
+  await page.evaluate(() => localStorage.setItem("ps:menuForGuests", "1"));
+  return page;
+}
+
+test("a guest at the photo menu hears at which number he pays in cash, and gets nothing that has just sold out", async () => {
+  const guest = await openForGuests();
+  await press(guest, "Settings");
+  await guest.getByPlaceholder("PIN").waitFor();
+  await press(guest, "Cancel");
+  await card(guest, "Drinks").click();
+  await card(guest, "Bottled Water").click();
+  await press(guest, "Kitchen");
+  const number = guest.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./);
   await number.waitFor();
   // the power went before the guest had read it
-  await owner.reload();
+  await guest.reload();
   await number.waitFor();
-  await card(owner, "Drinks").click();
-  await card(owner, "Bottled Water").click();
+  await card(guest, "Drinks").click();
+  await card(guest, "Bottled Water").click();
   // the last one was sold at the counter
   const water = { id: "Bottled Water", label: "Bottled Water" };
   const setSoldOut = (active: boolean) =>
@@ -59,20 +62,26 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
       transaction.merge(`branches/${BRANCH}/settings/config`, marks);
     });
   await setSoldOut(true);
-  await card(owner, "Drinks").click();
-  await owner.getByText("Out of stock").waitFor();
-  await press(owner, "Checkout");
-  await owner.getByText("Just sold out: Bottled Water.").waitFor();
-  await press(owner, "OK");
+  await card(guest, "Drinks").click();
+  await guest.getByText("Out of stock").waitFor();
+  await press(guest, "Checkout");
+  await guest.getByText("Just sold out: Bottled Water.").waitFor();
+  await press(guest, "OK");
   await setSoldOut(false);
-  await owner.getByText("Out of stock").waitFor({ state: "detached" });
-  const opened = owner.waitForEvent("popup");
-  await press(owner, "Checkout");
+  await guest.getByText("Out of stock").waitFor({ state: "detached" });
+  const opened = guest.waitForEvent("popup");
+  await press(guest, "Checkout");
   const payment = await opened;
   await payment.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();
+});
+
+test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
+  timeout: 120_000,
+}, async () => {
+  const [owner, other] = await Promise.all([openForGuests(), openEditor(demo, "Front counter")]);
   await enterAdminMode(owner, "1111");
   // only guests are asked for a PIN, and what a counter sells stays what it is
   const sold = menuSetFor("Front counter");
@@ -113,7 +122,7 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   // also when nobody has heard of the first try, and the second finds all in place
   const cloned = menuOf("sunday");
   cloud.switches.set({
-    documents: [{ path: "branches/*/views/sunday/menu/*", late: "write", lateMs: 13_000 }],
+    documents: [{ path: "branches/*/views/sunday/menu/*", late: "write", lateMs: 11_000 }],
   });
   await press(owner, "Auto Layout");
   await owner.getByText("it is not known yet").waitFor();
