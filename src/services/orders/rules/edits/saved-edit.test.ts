@@ -63,6 +63,16 @@ test.each([
 });
 
 test.each([
+  ["left out", {}],
+  ["doubled", { lineId: "1" }],
+])("a change of the discount alone loses no line whose name another program has %s", (_, named) => {
+  const items = [soup, tea].map(({ lineId, ...more }): OrderItem => ({ ...more, ...named }));
+  const edit = { idempotencyKey: "ours", items, startItems: items };
+  for (const each of [edit, joinEdits(edit, edit)])
+    expect(editOnTop(each, { items, savedEdits: [] }).items.map(({ name }) => name)).toEqual(["soup", "tea"]);
+});
+
+test.each([
   // the save that a second one takes up, whether it has arrived, the order by now, and what the second began with
   ["3 tea", true, "5 tea", "3 tea", "3 tea, 1 cake", "5 tea, 1 cake", ""],
   ["3 tea", true, "3 tea", "3 tea", "4 tea", "4 tea", ""],

@@ -40,12 +40,19 @@ type Lines = Map<string, OrderItem>;
 const idOf = ({ lineId = "" }: OrderItem) => lineId;
 const byId = (items: readonly OrderItem[]): Lines => new Map(items.map((line) => [idOf(line), line]));
 
+/** Some edits take over lines of the order as another program has left them. */
+const withNames = <Edit extends LineEdit>(edit: Edit): Edit => ({
+  ...edit,
+  items: namedLines(edit.items),
+  ...(edit.startItems && { startItems: namedLines(edit.startItems) }),
+});
+
 /**
  * The order's lines with an edit on top. A line that only one side has changed is as that side wants it; one that both
  * have changed stays as the order has it. Saved already, the edit changes nothing.
  */
-export function editOnTop(edit: LineEdit, order: OrderDoc, isByLook = !order.savedEdits): Merged {
-  const items = namedLines(order.items);
+export function editOnTop(said: LineEdit, order: OrderDoc, isByLook = !order.savedEdits): Merged {
+  const [edit, items] = [withNames(said), namedLines(order.items)];
   if (isSaved(edit, order)) return { items, unsaved: [] };
   const before = startOf(edit, { ...order, items }, isByLook);
   const [wanted, there] = [byId(edit.items), byId(items)];
@@ -84,10 +91,7 @@ export function hasTakenUp(
 function startOf(edit: LineEdit, { items = [], savedEdits = [] }: OrderDoc, isByLook: boolean): Lines {
   const { startItems = items, earlier = [] } = edit;
   const last = earlier.findLastIndex(({ key }) => savedEdits.includes(key));
-  const lines = byId([
-    ...namedLines(startItems),
-    ...earlier.slice(0, last + 1).flatMap((each) => each.items),
-  ]);
+  const lines = byId([...startItems, ...earlier.slice(0, last + 1).flatMap((each) => each.items)]);
   if (!isByLook) return lines;
   const there = byId(items);
   for (const line of [...earlier.slice(last + 1).flatMap((each) => each.items), ...edit.items]) {
@@ -101,13 +105,13 @@ function startOf(edit: LineEdit, { items = [], savedEdits = [] }: OrderDoc, isBy
  * have seen what others did since.
  */
 export function joinEdits(
-  earlier: LineEdit,
-  later: LineEdit,
+  one: LineEdit,
+  next: LineEdit,
   savedEdits: readonly string[] = [],
 ): LineEdit & Merged {
-  const { idempotencyKey: key = "", unsaved } = earlier;
-  const startItems = namedLines(earlier.startItems);
-  const seen = namedLines(later.startItems ?? earlier.items);
+  const [earlier, later] = [withNames(one), withNames(next)];
+  const { idempotencyKey: key = "", startItems = [], unsaved } = earlier;
+  const seen = later.startItems ?? earlier.items;
   const first = editOnTop(earlier, { items: [...seen], savedEdits: [...savedEdits] }, true);
   const both = editOnTop({ items: later.items, startItems: seen }, { items: first.items, savedEdits: [] });
   // by the other lines the later edit has seen more than the earlier
@@ -183,8 +187,9 @@ export function editRefusalOf(reason: string): keyof typeof REFUSALS | undefined
 }
 
 /** The lines that an edit has changed and the order does not have so. */
-export function unsavedLines({ items, startItems = [] }: LineEdit, now: readonly OrderItem[]): OrderItem[] {
-  const others = [startItems, now].map((lines) => byId(namedLines(lines)));
+export function unsavedLines(edit: LineEdit, now: readonly OrderItem[]): OrderItem[] {
+  const { items, startItems = [] } = withNames(edit);
+  const others = [startItems, namedLines(now)].map(byId);
   return items.filter((line) => !others.some((lines) => isSame(line, lines.get(idOf(line)))));
 }
 

@@ -65,20 +65,19 @@ export function linesOf(order: OrderDoc | undefined): OrderLine[] {
   return readLines(collectItemsFromTicket(order));
 }
 
-/** Each with an id of its own, also where another program has doubled one. */
 export function readLines(items: unknown): OrderLine[] {
-  const ids = new Set<string>();
-  return (Array.isArray(items) ? items.filter(isRecord) : []).map((item, place) => {
-    const line = readLine(item, place);
-    if (ids.has(line.lineId)) line.lineId = placeId(place, line.itemId);
-    ids.add(line.lineId);
-    return line;
-  });
+  return namedLines(Array.isArray(items) ? items.filter(isRecord) : []).map((item, at) => readLine(item, at));
 }
 
-/** The same lines, each with its name: other programs leave some without one. */
+/** The same lines, each with a name of its own, also where another program has left it out or doubled it. */
 export function namedLines(items: readonly OrderItem[] = []): OrderItem[] {
-  return items.map((item, place) => (item.lineId ? item : { ...item, lineId: readLine(item, place).lineId }));
+  const taken = new Set([""]);
+  return items.map((item, place) => {
+    const own = textOf(item.lineId);
+    const lineId = taken.has(own) ? readLine({ ...item, lineId: "" }, place).lineId : own;
+    taken.add(lineId);
+    return lineId === item.lineId ? item : { ...item, lineId };
+  });
 }
 
 /** How every device names the lines of orders that name none. */
