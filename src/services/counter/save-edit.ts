@@ -6,6 +6,7 @@ import { queueAndWatch } from "../orders/edits/watched-edit";
 import { cloudIdOf } from "../orders/resolves";
 import type { OrderDetails } from "../orders/rules/edits/details";
 import { haveSameLines, isBelowPaid, PAID_EDIT, paidEditFault } from "../orders/rules/edits/saved-edit";
+import { namedLines } from "../orders/rules/items/line";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { ClientOrderId, OrderDoc, OrderItem, OrderTotals } from "../orders/rules/order-document";
 import { type OrderRow, orderIdOf, viewOf } from "../orders/rules/order-row";
@@ -47,7 +48,7 @@ function isOfGuest({ taxExempt, discountType, discountValue, ...others }: OrderD
 
 /** Fails with a sentence for the cashier when the order's payment does not allow the change. */
 export function describeEdit({ order, startItems, details, isPaid, viewId, ...edit }: TakenEdit): EditWork {
-  const before = new Set(startItems.map(({ lineId }) => lineId));
+  const before = new Set(namedLines(startItems).map(({ lineId }) => lineId));
   const isOfOther = viewId !== "" && viewId !== viewOf(order);
   const items = edit.items.map((item) =>
     isOfOther && !before.has(item.lineId) ? { ...item, viewId } : item,

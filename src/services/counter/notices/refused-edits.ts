@@ -3,7 +3,7 @@ import { textOf } from "../../../base/text";
 import { isPausing, MINUTE } from "../../../base/time";
 import { unsavedDetails } from "../../orders/rules/edits/details";
 import { editRefusalOf, unsavedLines } from "../../orders/rules/edits/saved-edit";
-import { readLines } from "../../orders/rules/items/line";
+import { namedLines, readLines } from "../../orders/rules/items/line";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import type { OrderItem } from "../../orders/rules/order-document";
 import { orderNamesOf } from "../../outbox/rules/task";
@@ -33,8 +33,9 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const names = orderNamesOf(task);
       for (const orderId of names) getOrdersStore()?.takeBack("edit", { orderId });
       const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
-      const unsaved = unsavedLines(payload, order?.items ?? []);
-      const added = unsaved.filter(({ lineId }) => !order?.items?.some((line) => line.lineId === lineId));
+      const there = namedLines(order?.items);
+      const unsaved = unsavedLines(payload, there);
+      const added = unsaved.filter(({ lineId }) => !there.some((line) => line.lineId === lineId));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
       const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";
       const open = () => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { namedLines } from "../items/line";
 import type { OrderItem } from "../order-document";
 import { changedDetails, unsavedDetails } from "./details";
 import { editOnTop, joinEdits, paidEditFault, unsavedOnPaid } from "./saved-edit";
@@ -70,6 +71,7 @@ test.each([
   const edit = { idempotencyKey: "ours", items, startItems: items };
   for (const each of [edit, joinEdits(edit, edit)])
     expect(editOnTop(each, { items, savedEdits: [] }).items.map(({ name }) => name)).toEqual(["soup", "tea"]);
+  expect(paidEditFault(items, namedLines(items))).toBe("nothingNew");
 });
 
 test.each([

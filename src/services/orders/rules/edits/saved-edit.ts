@@ -209,8 +209,9 @@ export function paidEditFault(
     if (!isAdded && now?.quantity !== line.quantity) return "changed";
   }
   // the others stay as they were, whatever the edit says of them
-  const paid = new Set(stored.filter((line) => !line.addedAfterPayment).map(idOf));
-  const [before, after] = [stored, edited].map((list) => list.filter((line) => !paid.has(idOf(line))));
+  const [there, wanted] = [namedLines(stored), namedLines(edited)];
+  const paid = new Set(there.filter((line) => !line.addedAfterPayment).map(idOf));
+  const [before, after] = [there, wanted].map((list) => list.filter((line) => !paid.has(idOf(line))));
   return haveSameLines(before!, after!) ? "nothingNew" : undefined;
 }
 
