@@ -185,9 +185,8 @@ function levelFaces(
   });
   const options = (content?.groups ?? []).flatMap((group) => {
     const choices = choicesOf(picks, group.id);
-    const places = placesOf(group);
     const isMeasured = group.addOn !== undefined && group.options.length > 1;
-    return places.map(({ cellId, option }, index): Face => {
+    return placesOf(group).map(({ cellId, option }): Face => {
       if (!option) return { id: cellId, cellId, group: group.id, title: "", isGone: true };
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
       return {
@@ -199,7 +198,6 @@ function levelFaces(
         detail: (group.isChoice || isMeasured) && option.price ? surchargeText(option.price) : undefined,
         isSoldOut: isSoldOutHere(menu, group, option),
         count: group.rules.allowMultiple ? count : undefined,
-        run: { isStart: !places[index - 1]?.option, isEnd: !places[index + 1]?.option },
       };
     });
   });
@@ -238,7 +236,15 @@ function areaView(
     return { key: cardKey(face), id, cellNumber, isGone };
   });
   const { cells, rows } = placeCards(at, area, above, cards);
-  const placed = faces.map((face, index) => ({ face, cell: cells[index]! }));
+  // options of one group that stand side by side are one strip
+  const groups = new Map(faces.flatMap((face, at) => (face.isGone ? [] : [[cells[at]!, face.group]])));
+  const touches = (cell: number, other: number) =>
+    Math.floor(cell / area.cols) === Math.floor(other / area.cols) && groups.get(cell) === groups.get(other);
+  const placed = faces.map((face, index) => {
+    const cell = cells[index]!;
+    const run = { isStart: !touches(cell, cell - 1), isEnd: !touches(cell, cell + 1) };
+    return { face: face.group === undefined ? face : { ...face, run }, cell };
+  });
   const percent = (part: number) => `${Math.round(part * 1e4) / 100}%`;
   const levelState = () => [
     // below the category nothing is open yet
@@ -261,18 +267,12 @@ function areaView(
 /** A face is made anew at each drawing; its card only when something on it has changed. */
 function cardView(face: Face, cell: number, { level, cols, rect }: Area, rows: number) {
   const { title, detail, set, imageUrl, isChosen, isSoldOut, count, run } = face;
-  const column = cell % cols;
-  const isStart = run && (run.isStart || column === 0);
-  const isEnd = run && (run.isEnd || column === cols - 1);
-  const place = `${Math.floor(cell / cols) + 1} / ${column + 1}`;
+  const place = `${Math.floor(cell / cols) + 1} / ${(cell % cols) + 1}`;
   const room = { height: rect.height / rows, isInCorner: cell === cols * rows - 1 };
   const tools = getState().isAdminMode ? cardTools({ ...face, level, place, ...room }) : undefined;
   const says = [title, detail, set, imageUrl, isChosen, isSoldOut, count, face.fontSize, face.fontWeight];
-  return guard([cell, cols, isStart, isEnd, tools?.mark, ...says], () => {
-    const card = menuCard(
-      { ...face, run: run && { isStart: isStart === true, isEnd: isEnd === true } },
-      place,
-    );
+  return guard([cell, cols, run?.isStart, run?.isEnd, tools?.mark, ...says], () => {
+    const card = menuCard(face, place);
     return tools ? html`${tools.view()}${card}` : card;
   });
 }
