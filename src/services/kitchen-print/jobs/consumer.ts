@@ -45,6 +45,9 @@ export interface JobPolicy {
   failed?(job: Job, help: string | undefined, error: string): void;
 }
 
+/** So many of the last that failed are told of. */
+export const MOST_FAILED = 20;
+
 const LOOK_AGAIN = 10 * SECOND;
 /** A kitchen that has just ordered a ticket waits for it. */
 const ASK_AGAIN = SECOND;
@@ -64,7 +67,9 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
   const wanted = [
     [where("status", "==", "pending")],
     [where("status", "==", "printing")],
-    ...(withFailed ? [[where("status", "==", "error"), orderBy("requestedAt", "desc"), limit(20)]] : []),
+    ...(withFailed
+      ? [[where("status", "==", "error"), orderBy("requestedAt", "desc"), limit(MOST_FAILED)]]
+      : []),
   ];
   const tell = (at: number, jobs: Job[]) => {
     found.set(at, jobs);

@@ -1,4 +1,4 @@
-import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
@@ -61,4 +61,10 @@ test("the counter that has a receipt printed in the kitchen hears of its failure
   await setDoc(doc(branchCollection("printJobs"), "again"), { ...sent, ...again });
   await expect.poll(() => till.told).toBeUndefined();
   stop();
+  // it came out, and the till is loaded anew
+  await updateDoc(doc(branchCollection("printJobs"), "again"), { status: "done" });
+  const later = await loadTill("later", { ...failed, orderId: "3", requestedByDeviceId: "till" });
+  await expect.poll(() => later.till.told?.sentence).toBe(help);
+  expect(till.told).toBeUndefined();
+  later.stop();
 });

@@ -1,12 +1,14 @@
 import { doc, serverTimestamp, updateDoc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
+import { readJson, writeJson } from "../../../base/store";
 import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
 import { getBranchDevicesForPicker } from "../../devices/registry";
+import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
@@ -18,7 +20,7 @@ import {
 } from "../printers";
 import { kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
-import { consumeJobs, followOpenJobs, type Job } from "./consumer";
+import { consumeJobs, followOpenJobs, type Job, MOST_FAILED } from "./consumer";
 
 export interface TicketTrouble {
   jobId: string;
@@ -135,8 +137,9 @@ function watchMissingTickets(
   let jobs: readonly Job[] = [];
   /** By job, what stands on the screen. */
   const told = new Map<string, TicketTrouble>();
-  /** Receipts that were asked for once more since. */
-  const repeated = new Set<string>();
+  /** Receipts that were asked for once more since. Nobody hears of them again, also after a reload. */
+  const key = branchKey("ps:repeatedReceipts:v1");
+  const repeated = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   /** The branch's devices, once somebody has to be sent to one. */
   let names: Map<string, string> | undefined;
   const counterOf = ({ targetDeviceId = "" }: Job) => {
@@ -199,7 +202,7 @@ function watchMissingTickets(
     const receipts = new Map<string, string>();
     for (const { id, orderId } of jobs.filter(isPanelRoutedJob)) {
       const before = receipts.get(orderId);
-      if (before) repeated.add(before);
+      if (before && !repeated.has(before)) writeJson(key, [...repeated.add(before)].slice(-MOST_FAILED));
       if (before && told.delete(before)) ticketTroubles.emit({ jobId: before });
       receipts.set(orderId, id);
     }
