@@ -1,5 +1,5 @@
 import { doc, getDoc, runTransaction, setDoc } from "firebase/firestore";
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { sharedKey } from "../identity/shared-key";
 import { Brain } from "./brain";
@@ -123,6 +123,30 @@ test("a late answer takes back nothing that somebody else has changed since", as
   meanwhile = { request: ":commit", work };
   expect(await editMenu({}, withPrice("drinks", 4))).toEqual([]);
   expect([meanwhile, pricesHere()[1], coffeeHere()]).toEqual([undefined, 4, 8]);
+});
+
+test("news of one change that a busy screen takes up after the next take nothing back", async () => {
+  for (let dish = 0; dish < 10; dish++) await setDoc(at(`sub__${dish}`), { id: `${dish}`, cards: [] });
+  Brain.startAutoSync();
+  await setDoc(at("sub__9"), { id: "9", cards: [{ id: "last" }] });
+  await expect.poll(() => cardsHere("9")?.length).toBe(1);
+  const waiting: IdleRequestCallback[] = [];
+  const busy = vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => waiting.push(work));
+  const shown: string[] = [];
+  const end = brainEvents.listen(() => {
+    if (shown.at(-1) !== String(pricesHere())) shown.push(String(pricesHere()));
+  });
+  const change = (soup: number, tea: number) =>
+    editMenu({}, (menu) => withPrice("drinks", tea)(withPrice("soups", soup)(menu)));
+  await change(6, 4);
+  await expect.poll(() => waiting.length).toBeGreaterThan(0);
+  await change(7, 5);
+  busy.mockRestore();
+  for (const work of waiting) requestIdleCallback(work);
+  await setDoc(at("sub__9"), { id: "9", cards: [] });
+  await expect.poll(() => cardsHere("9")?.length).toBe(0);
+  end();
+  expect(shown).toEqual(["6,4", "7,5"]);
 });
 
 test("two changes at one time both hold, in their order", async () => {

@@ -15,8 +15,8 @@ import {
 } from "./rules/menu-bundle";
 import { type BrainMenuState, toMenuState } from "./rules/menu-state";
 import type { MenuState } from "./rules/menu-types";
-import { keepParts } from "./rules/same";
-import { forgetJoined, getSubmenus, keepSubmenus, refreshSubmenus } from "./submenus";
+import { isSame, keepParts } from "./rules/same";
+import { forgetJoined, getSubmenus, isJustChanged, keepSubmenus, refreshSubmenus } from "./submenus";
 
 /**
  * The menu documents. A view without one shows the menu that the branch had before it had views, but only once the
@@ -67,7 +67,8 @@ export function readMenuBundleByPath(menuPath: string): MenuBundle | undefined {
 export function saveMenuState({ menustate, ...wanted }: Partial<Place> & { menustate: MenuState }): boolean {
   const place = placeOf(wanted);
   const sourcePath = menuPathFor(place);
-  const bundle = makeMenuBundle(menustate, { ...place, sourcePath }, Date.now());
+  const changedAt = Date.now();
+  const bundle = { ...makeMenuBundle(menustate, { ...place, sourcePath }, changedAt), changedAt };
   writeCopy(MENU_CACHE_PREFIX + sourcePath, bundle);
   return keepMenu(bundle, "saveMenuState");
 }
@@ -148,6 +149,18 @@ export async function refreshMenuFromFirestore(place: Place): Promise<"view" | "
   return legacy.isThere ? "legacy" : "none";
 }
 
+/** Keeps live news of the view's menu document, unless they are older than what this device has saved since. */
+export async function takeMenuNews(place: Place, document: DocumentSnapshot): Promise<void> {
+  const path = menuPathFor(place);
+  const before = readMenuBundleByPath(path);
+  const isKnown = () => isSame({ ...before?.raw, updatedAt: null }, { ...document.data(), updatedAt: null });
+  const read = isJustChanged(place) && !isKnown() ? await readSoon(path) : document;
+  const now = readMenuBundleByPath(path);
+  // another window may have it already, and this screen has not been told
+  if (now && now !== before) keepMenu(now, "snapshot");
+  else takeMenu(place, read, "snapshot");
+}
+
 async function refresh(place: Place, path: string): Promise<{ isThere: boolean; isTold: boolean }> {
   const before = readMenuBundleByPath(path);
   const document = await readSoon(path);
@@ -163,8 +176,10 @@ async function refresh(place: Place, path: string): Promise<{ isThere: boolean; 
 export function takeMenu(place: Place, document: DocumentSnapshot, via?: "snapshot"): boolean {
   const sourcePath = document.ref.path;
   const viewId = sourcePath === menuPathFor(place) ? place.viewId : "legacy";
-  const menustate: MenuState = keepParts(readMenuBundleByPath(sourcePath)?.raw, document.data() ?? {});
-  const bundle = makeMenuBundle(menustate, { branch: place.branch, viewId, sourcePath }, Date.now());
+  const { raw, changedAt } = readMenuBundleByPath(sourcePath) ?? {};
+  const menustate: MenuState = keepParts(raw, document.data() ?? {});
+  const about = { branch: place.branch, viewId, sourcePath };
+  const bundle = { ...makeMenuBundle(menustate, about, Date.now()), changedAt };
   if (!document.exists()) {
     // a menu that was deleted stays on the device until there is another
     if (readMenuBundleByPath(sourcePath)) return false;

@@ -1,6 +1,7 @@
 import { type DocumentSnapshot, doc, type QueryDocumentSnapshot } from "firebase/firestore";
 import { pause } from "../../base/pause";
 import { keysWith, onStoreChange } from "../../base/store";
+import { MINUTE } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
@@ -10,7 +11,7 @@ import { dropCopy, readCopy, writeCopies } from "./copies";
 import { findSubmenus, READ_LIMIT, viewPathFor } from "./documents";
 import type { Place } from "./place";
 import { type Documents, type Fields, isOwnDocument, OWN_DOCUMENT } from "./rules/cards/join";
-import { MENU_CACHE_PREFIX } from "./rules/menu-bundle";
+import { MENU_CACHE_PREFIX, type MenuBundle } from "./rules/menu-bundle";
 import { keepParts } from "./rules/same";
 import { stableSig } from "./rules/signature";
 
@@ -105,6 +106,15 @@ function signatureOf(fields: Fields): string {
   return signature;
 }
 
+/**
+ * News of a change can come after the next one was saved here, and would take it back on all screens of the device until
+ * the news of that one. So for a while each document that they would make different is read once more.
+ */
+export function isJustChanged(place: Place): boolean {
+  const { changedAt = 0 } = readCopy<MenuBundle>(keyFor(place, "menustate")) ?? {};
+  return Math.abs(Date.now() - changedAt) < MINUTE;
+}
+
 /** Makes the copies those that the cloud has. */
 export async function refreshSubmenus(place: Place): Promise<boolean> {
   const before = getSubmenus(place);
@@ -137,12 +147,21 @@ async function takeSubmenus(
     documents[document.id] = document.data();
     signatureOf(documents[document.id]!);
   }
-  for (const name of namesOf(place)) {
-    if (documents[name]) continue;
+  const before = getSubmenus(place);
+  const isDoubtful = (name: string) => {
+    const [saved, fields] = [before[name], documents[name]];
     // the kit can take one for deleted that is there, and one that was read can be older than this
+    if (!fields) return true;
+    return isJustChanged(place) && !(saved && signatureOf(saved) === signatureOf(fields));
+  };
+  for (const name of [...new Set([...namesOf(place), ...Object.keys(documents)])].filter(isDoubtful)) {
     const document: DocumentSnapshot = await readPastCopy(doc(getCloud().database, pathFor(place, name)));
     documents[name] = document.data() ?? null;
   }
+  const now = getSubmenus(place);
+  // what was saved here meanwhile is newer
+  for (const name of Object.keys(documents))
+    if (now[name] !== before[name]) documents[name] = now[name] ?? null;
   return keepSubmenus(place, documents);
 }
 

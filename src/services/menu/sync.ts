@@ -10,7 +10,7 @@ import { refreshConfigs, takeView } from "./configs";
 import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { getMeta, recordFailure, recordSuccess } from "./events";
 import { contextPathFor, knownContexts, readFirstLayoutContexts, takeLayoutContexts } from "./layouts";
-import { getMenuState, refreshMenuFromFirestore, takeMenu, tellOfSubmenus } from "./menus";
+import { getMenuState, refreshMenuFromFirestore, takeMenu, takeMenuNews, tellOfSubmenus } from "./menus";
 import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
 import type { QuickMenuMeta } from "./rules/menu-types";
@@ -148,7 +148,7 @@ function follow({ branch, viewId }: Place): () => void {
       followLive(menuPathFor(place), async (document) => {
         // what has changed with it comes first
         await submenus?.settled();
-        if (!isOver) takeMenu(place, document, "snapshot");
+        if (!isOver) await takeMenuNews(place, document);
       }),
       followLive(legacyMenuPathFor(branch), (document) => takeMenu(place, document, "snapshot")),
       followLive(quickMenuMetaPathFor(place), (document) => readQuickMenu(document.data() ?? {})),

@@ -11,6 +11,8 @@ export interface MenuBundle {
   raw: MenuState;
   manifest: MenuManifest;
   savedAt: number;
+  /** When this device has last changed the view's menu itself, also a submenu that has a document of its own. */
+  changedAt?: number | undefined;
   branch: string;
   /** "legacy" for the menu that the branch had before it had views. */
   viewId: string;
