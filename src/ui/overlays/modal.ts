@@ -65,9 +65,10 @@ export function openModal(options: ModalOptions): Modal {
     if (!host.contains(event.target as Node)) event.stopPropagation();
   };
   document.addEventListener("keydown", onKey, true);
+  const isFocusLost = () => open.at(-1) === host && !host.contains(document.activeElement);
   // while its frame was still covered it could not take the focus
   const onFocus = () => {
-    if (open.at(-1) === host && !host.contains(document.activeElement)) focusFirst(host);
+    if (isFocusLost()) focusFirst(host);
   };
   // a toast's button may have it
   const keepFocus = ({ target }: FocusEvent) => {
@@ -93,7 +94,8 @@ export function openModal(options: ModalOptions): Modal {
   return {
     redraw() {
       draw();
-      if (open.at(-1) === host && !host.contains(document.activeElement)) host.focus();
+      // a field that says what was typed into it is about to hand the focus on
+      if (isFocusLost()) setTimeout(() => isFocusLost() && host.focus());
     },
     focus: () => focusFirst(host),
     close() {

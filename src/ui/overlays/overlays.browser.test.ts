@@ -1,6 +1,8 @@
+import { html } from "lit-html";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { askConfirm, askSecret } from "./dialog";
+import { openModal } from "./modal";
 import { ignoreSecondTap } from "./second-tap";
 import { showToast } from "./toast";
 
@@ -105,6 +107,21 @@ test("a write runs once, cannot be left half-way, and its refusal can be tried a
   await expect.poll(() => tried).toEqual(["127", "34"]);
   end();
   expect(await answer).toBe("34");
+});
+
+test("what is typed next goes into the next field, though the last one has the form drawn anew", async () => {
+  const typed = ["", ""];
+  const field = (at: number) => html`<input
+    @change=${({ target }: Event) => {
+      typed[at] = (target as HTMLInputElement).value;
+      modal.redraw();
+    }}
+  />`;
+  const modal = openModal({ title: "Options", content: () => html`${field(0)}${field(1)}`, onDismiss() {} });
+  await userEvent.click(page.getByRole("textbox").first());
+  await userEvent.keyboard("0,5{Tab}Pickles{Enter}");
+  expect(typed).toEqual(["0,5", "Pickles"]);
+  modal.close();
 });
 
 test("toasts show text as text, the newest lowest, each for its own time", async () => {
