@@ -108,8 +108,10 @@ function cardsOn(menu: QuickTree, { path, level }: Opened): PlacedCard[] {
     const isShared = isElsewhere(menu.choices.get(group.id)!);
     // a new option stands where the deleted one stood whose place it takes
     return placesOf(group).map(({ cellId, option }, at) => ({
-      ...{ key: `${group.id}#${at}`, id: cellId },
-      ...{ isShared, isGone: !option },
+      key: `${group.id}#${at}`,
+      id: cellId,
+      isShared,
+      isGone: !option,
     }));
   });
   const own = items.map(
