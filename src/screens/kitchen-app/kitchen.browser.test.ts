@@ -28,7 +28,8 @@ test("a station without a counter keeps no other one waiting, and an order for l
       ...more,
     });
   await order("now", 1);
-  await order("earlier", 2);
+  // as other programs write it
+  await order("earlier", 2, { mergedFrom: null });
   await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + 2 * HOUR, kitchenLeadTimeMin: 180 });
   await order("tonight", DAY, { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 10 });
 

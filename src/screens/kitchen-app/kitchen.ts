@@ -23,6 +23,7 @@ import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/p
 import { missingTickets, originsOf, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
+import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import type { PrintedOrder } from "../../services/printing/rules/order";
 
@@ -184,6 +185,8 @@ function followDay(
   const endings = finds.map((find) =>
     followRecords(
       find,
+      // one order that nobody can go through would keep the tickets of all others
+      withSoundLists,
       (records) => {
         found.set(find, records);
         if (found.size < finds.length) return;

@@ -109,9 +109,10 @@ export function followQuery(
   );
 }
 
-/** The same as plain records in no order. One stays the same record until its document changes. */
+/** The same as plain records in no order, each as `read` makes it. One stays the same record until its document changes. */
 export function followRecords<Stored extends { id: string }>(
   find: Query,
+  read: (stored: Stored) => Stored,
   take: (records: Stored[]) => void,
   failed: (error: unknown) => void,
 ): () => void {
@@ -120,7 +121,7 @@ export function followRecords<Stored extends { id: string }>(
     const hear = (result: QuerySnapshot) => {
       for (const { type, doc: document } of result.docChanges()) {
         if (type === "removed") records.delete(document.id);
-        else records.set(document.id, { ...document.data(), id: document.id } as Stored);
+        else records.set(document.id, read({ ...document.data(), id: document.id } as Stored));
       }
       if (confirmed(result)) take([...records.values()]);
     };

@@ -1,4 +1,5 @@
 import { readNumber } from "../../../base/money";
+import { recordOf } from "../../../base/text";
 import { MINUTE, readTime } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
@@ -118,14 +119,14 @@ function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }:
 function unitsOf(id: string, { printer, jobs, mainJobs }: Told): Map<string, OrderLine> {
   const units = new Map<string, OrderLine>();
   for (const job of [...jobs, ...mainJobs].filter(({ orderId }) => orderId === id)) {
-    const { orderPayload = {}, requestedAt } = job;
+    const orderPayload = recordOf(job.orderPayload);
     const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
     for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
       const line = readLine(item);
       // a note it has from its own tickets alone
       const since = line.isNote ? 0 : takenSince(printer, line);
-      if (!concerns(printer, line) || isOwn !== (readTime(requestedAt) ?? Infinity) >= since) continue;
+      if (!concerns(printer, line) || isOwn !== (readTime(job.requestedAt) ?? Infinity) >= since) continue;
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
       units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });

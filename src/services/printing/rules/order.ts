@@ -3,7 +3,7 @@ import type { OrderDoc } from "../../orders/rules/order-document";
 /**
  * What can be printed: an order document, a local order, an order inside a print job, a report
  * that looks like an order. Each writer has its own names and types for some fields, so nothing is taken for
- * granted: fields are read by `textOf`, `firstText` and `moneyNum`.
+ * granted: fields are read by `textOf`, `firstText` and `parseMoney`.
  */
 export type PrintedOrder = { [Field in keyof OrderDoc | OrderSpelling | PrintMark]?: unknown };
 

@@ -1,4 +1,4 @@
-import { parseMoney, readNumber } from "../../../base/money";
+import { readNumber } from "../../../base/money";
 
 const WIDE =
   /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]|\p{Emoji_Presentation}/u;
@@ -65,11 +65,6 @@ export function amountText(amount: number): string {
 /** "$12.50", "$-3.00" */
 export function priceText(amount: number): string {
   return `$${amountText(amount)}`;
-}
-
-/** An amount on a receipt: what cannot be read is 0 and stops no print. */
-export function moneyNum(value: unknown): number {
-  return parseMoney(value) ?? 0;
 }
 
 /** The first value that is there, be it 0 or empty text. */

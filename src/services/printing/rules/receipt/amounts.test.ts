@@ -10,7 +10,7 @@ test.each<[string, PrintedOrder, Partial<ReceiptAmounts>]>([
   ],
   [
     "without a total, its parts make one",
-    { subtotal: 10, tax: 0.8, serviceFees: [{ amount: 0 }, { amount: 1 }] },
+    { total: "", subtotal: 10, tax: 0.8, serviceFees: [{ amount: 0 }, { amount: 1 }] },
     { due: 11.8, fees: [{ name: "Fee 2", amount: 1 }] },
   ],
   [

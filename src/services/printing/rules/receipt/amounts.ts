@@ -1,10 +1,10 @@
-import { fromCents } from "../../../../base/money";
+import { fromCents, parseMoney } from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { extractOrderServiceFeesArray } from "../../../orders/rules/money/fees";
 import { moneyOf, overText } from "../../../orders/rules/money/money";
 import type { OrderDoc } from "../../../orders/rules/order-document";
 import type { PrintedOrder } from "../order";
-import { firstPresent, moneyNum } from "../text";
+import { firstPresent } from "../text";
 
 /** The money on a receipt. It lists the order's own dishes: what was added and is paid apart stands only in `due`. */
 export interface ReceiptAmounts {
@@ -45,10 +45,7 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
 
 /** The order under the names and in the forms of the cloud's documents: other writers have their own. */
 function asDocument(order: PrintedOrder): OrderDoc {
-  const amount = (...values: unknown[]) => {
-    const value = firstPresent(...values);
-    return value === undefined ? undefined : moneyNum(value);
-  };
+  const amount = (...values: unknown[]) => parseMoney(firstPresent(...values));
   return {
     ...(order as OrderDoc),
     subtotal: amount(order.subtotal, order.subTotal, order.sub_total),
