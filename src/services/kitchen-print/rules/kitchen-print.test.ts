@@ -194,7 +194,9 @@ test("each dish is asked for once, whatever becomes of the bill, and what is tak
   expect(cook({ ...apart, isVisibleToKitchen: true })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual(["kitchen 1: 2 Rings", "fryer 1: 2 Rings"]);
   expect(cook({ items: [dish] })).toEqual([]);
-  expect(cook({ items: [{ ...dish, quantity: 3 }, dessert] })).toEqual([
+  // another program takes one off by a line of its own
+  const off = { name: "Pie", quantity: -1 };
+  expect(cook({ items: [{ ...dish, quantity: 3 }, dessert, off] })).toEqual([
     "kitchen 2: added 1 Rings, 1 Pie",
     "fryer 2: added 1 Rings",
   ]);

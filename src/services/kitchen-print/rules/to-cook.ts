@@ -8,7 +8,7 @@ import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from ".
 import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
-import { withItems } from "../../printing/rules/receipt/items/item-list";
+import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
 import type { PrintJob } from "./job";
 import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer } from "./printers";
@@ -142,7 +142,7 @@ interface Change {
 }
 
 function changesOf(order: OrderRow, told: Told): Change[] {
-  const lines = readLines(order.items);
+  const lines = linesToPrint({ items: order.items });
   const own = unitsOf(orderIdOf(order), told);
   const begin = startOfCooking(order);
   const changes = lines.flatMap((line) => {
