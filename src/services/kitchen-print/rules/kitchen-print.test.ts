@@ -333,11 +333,13 @@ test("an order that is put off is taken back at once, and asked for when its tim
   expect(cook(later)).toEqual([]);
 });
 
-test("an order too large for a print job is asked for once", () => {
+test("an order too large for a print job is asked for once, whatever receipt a counter prints in the kitchen", () => {
   const job = { orderId: "o1", kv2PrinterId: "kitchen" };
-  const missing = missingTickets(order as OrderRow, {
+  // by the counter's clock, which is fast
+  const receipt = { orderId: "o1", requestedByMode: "panel", orderPayload: { updatedAt: NOW + 1_000 } };
+  const missing = missingTickets({ ...order, updatedAt: NOW } as OrderRow, {
     printers: stations,
-    jobs: [job],
+    jobs: [job, receipt],
     orders: [],
     now: NOW,
   });

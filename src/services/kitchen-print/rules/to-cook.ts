@@ -10,7 +10,7 @@ import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
-import type { PrintJob } from "./job";
+import { isPanelRoutedJob, type PrintJob } from "./job";
 import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer } from "./printers";
 import { concerns, readsAlike, takenSince } from "./ticket";
 
@@ -45,8 +45,9 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
   if (stateOf(order) === "no-bill" || isBeforePrinters(order, day)) return [];
   const origins = originsOf(order, day.orders);
   if (!isForKitchen(order, origins, day.orders)) return [];
-  // of all that the day has brought, a few
-  const kitchen = { ...day, jobs: jobs.filter(({ orderId = "" }) => origins.has(orderId)) };
+  // of all that the day has brought, a few; a receipt that a counter has printed here tells the cooks nothing
+  const isTicket = (job: Partial<PrintJob>) => origins.has(job.orderId ?? "") && !isPanelRoutedJob(job);
+  const kitchen = { ...day, jobs: jobs.filter(isTicket) };
   if (isOutdated(order, kitchen.jobs)) return [];
   return kitchen.printers.flatMap((printer) => {
     const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
