@@ -35,6 +35,7 @@ beforeAll(async () => {
   const permissions = { void: true, discount: true, payOut: "yes", manageMenu: true };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
   ann = { branchCode: branch, id: "ann", name: "Ann", roleId: "cashier" };
+  await setDoc(doc(cloud.database, "branches", branch, "roles", "trainee"), { name: "Trainee" });
   await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
 });
 
@@ -130,14 +131,16 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
   };
   await expect.poll(log).toEqual(expect.arrayContaining(["first", "dismissed"]));
   await expect.poll(() => enter("ab1234", psRequirePin("void"))).toBe("Invalid PIN.");
-  const isAnnIn = async (isActive: boolean) => {
-    await callFunction("upsertEmployee", { ...ann, isActive });
+  const tryAs = async (change: object) => {
+    await callFunction("upsertEmployee", { ...ann, ...change });
     return enter("ab1234", psRequirePin("void"));
   };
   // not even once, as soon as the cloud answers in time
-  const dismiss = async () => [await isAnnIn(true), await isAnnIn(false)];
+  const dismiss = async () => [await tryAs({}), await tryAs({ isActive: false })];
   await expect.poll(dismiss).toEqual(["Ann", "Invalid PIN."]);
-  expect(await isAnnIn(true)).toBe("Ann");
+  const demote = async () => [await tryAs({}), await tryAs({ roleId: "trainee" })];
+  await expect.poll(demote).toEqual(["Ann", "Not allowed."]);
+  expect(await tryAs({})).toBe("Ann");
   await forgetPin(ann.id);
   isOffline = true;
   expect(await enter("ab1234", psRequirePin("void"))).not.toBe("Ann");

@@ -1,4 +1,4 @@
-import { messageOf } from "../../base/text";
+import { messageOf, textOf } from "../../base/text";
 import { withLimit } from "../../base/wait";
 import { showToast } from "../../ui/overlays/toast";
 import { reportApproval } from "./approval-reports";
@@ -78,10 +78,11 @@ const INVALID = "Invalid PIN.";
 /** So long somebody waits at the drawer for a cloud that is slow. */
 const AT_ONCE = 400;
 
-/** Whoever was switched off opens nothing any more while the cloud can say so. */
+/** Whoever was switched off, or has another role by now, opens nothing by what the device knows while the cloud can say so. */
 async function stillCounts({ employee, pinMark }: KnownPin, pin: string): Promise<boolean> {
   const answer = await withLimit(verifyEmployeePinCloud({ pin }), AT_ONCE).catch(() => undefined);
-  if (!answer || answer.error === TOO_MANY_GUESSES || answer.employeeId === employee.id) return true;
+  if (!answer || answer.error === TOO_MANY_GUESSES) return true;
+  if (answer.employeeId === employee.id && textOf(answer.roleId) === employee.roleId) return true;
   await forgetPin(employee.id, pinMark);
   return false;
 }
