@@ -12,7 +12,12 @@ import {
   PAID_EDIT,
   paidEditFault,
 } from "../../../src/services/orders/rules/edits/saved-edit";
-import { getCartItemLineTotal, newLineId, readLines } from "../../../src/services/orders/rules/items/line";
+import {
+  getCartItemLineTotal,
+  namedLines,
+  newLineId,
+  readLines,
+} from "../../../src/services/orders/rules/items/line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
@@ -212,7 +217,7 @@ function withPaid(sent: readonly OrderItem[], stored: readonly OrderItem[]): Ord
 }
 
 const byLineId = (items: readonly OrderItem[]) =>
-  new Map(readLines(items).map(({ lineId }, at) => [lineId, items[at]!]));
+  new Map(namedLines(items).map((item) => [item.lineId, item]));
 
 /** An order that owes nothing any more, as the rest was taken off or given away, was paid with its last payment. */
 function paidAtAfter(order: OrderDoc, { balanceDueCents, paymentStatus }: PaidFigures) {

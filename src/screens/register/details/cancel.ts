@@ -7,7 +7,7 @@ import {
   createCancelAfterKitchenTicket,
   newTicketId,
 } from "../../../services/orders/edits/tickets";
-import { readLine } from "../../../services/orders/rules/items/line";
+import { namedLines, readLine } from "../../../services/orders/rules/items/line";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
@@ -21,7 +21,7 @@ import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from 
 
 /** Takes something off a ticket, by the rules that its state allows. */
 export async function handleOrderItemCancel(ticket: TodayOrderRow, index: number): Promise<void> {
-  const item = ticket.items?.[index];
+  const item = namedLines(ticket.items)[index];
   if (!item) return;
   if (moneyOf(ticket).isLocked) showRegisterPaidOrderMessage("itemDelete");
   else if (!ticket.sentToKitchen)

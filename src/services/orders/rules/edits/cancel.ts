@@ -1,5 +1,5 @@
-import { fromCents } from "../../../../base/money";
-import { getCartItemLineTotal, isSameDish, readLine, readLines, takeUnits, voidedUnits } from "../items/line";
+import { fromCents, roundToCents } from "../../../../base/money";
+import { getCartItemLineTotal, namedLines, readLine, readLines, takeUnits, voidedUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderItem } from "../order-document";
 
@@ -30,12 +30,13 @@ interface CancelledLine extends OrderItem {
  * has none of them any more. A line that others have changed stays: they may have taken back the same units.
  */
 export function cancelUnits(
-  items: readonly OrderItem[],
+  stored: readonly OrderItem[],
   item: OrderItem,
   count: number,
   details: Void,
 ): { items: OrderItem[]; cancelled: CancelledLine } | undefined {
-  const place = findLine(items, item);
+  const items = namedLines(stored);
+  const place = items.findIndex(({ lineId }) => lineId === item.lineId);
   const line = readLines(items)[place];
   if (!line || line.voided || !(count > 0)) return undefined;
   if (line.quantity !== readLine(item).quantity)
@@ -58,22 +59,17 @@ const marksOf = ({ reason, by, at }: Void) => ({ voidedAt: at, voidedBy: by, voi
 
 /** A voided line stays in the order, with the units that it still had. */
 export function applyVoidToLine(line: OrderItem, details: Void): OrderItem {
-  const { quantity } = readLine(line);
+  const { quantity, unitPrice } = readLine(line);
   return {
     ...line,
     voided: true,
     ...marksOf(details),
+    // the stored one can be for units that were cancelled before
+    totalPrice: roundToCents(unitPrice * quantity),
     quantity: 0,
     activeQty: 0,
     cancelledQty: quantity,
     originalQty: quantity,
     itemStatus: "cancelled",
   };
-}
-
-/** The place of the line that a screen means, and -1 when it is gone. Orders of older screens name no lines. */
-function findLine(items: readonly OrderItem[], meant: OrderItem): number {
-  if (meant.lineId) return items.findIndex(({ lineId }) => lineId === meant.lineId);
-  const line = readLine(meant);
-  return items.findIndex((item) => !item.lineId && !item.voided && isSameDish(readLine(item), line));
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { namedLines } from "../items/line";
 import type { OrderItem } from "../order-document";
+import { cancelUnits } from "./cancel";
 import { changedDetails, unsavedDetails } from "./details";
 import { editOnTop, joinEdits, paidEditFault, unsavedOnPaid } from "./saved-edit";
 
@@ -64,13 +65,17 @@ test.each([
 });
 
 test.each([
-  ["left out", {}],
-  ["doubled", { lineId: "1" }],
-])("a change of the discount alone loses no line whose name another program has %s", (_, named) => {
-  const items = [soup, tea].map(({ lineId, ...more }): OrderItem => ({ ...more, ...named }));
+  ["left out", []],
+  ["doubled", ["1", "1"]],
+  ["left out where a line is named by that place", ["line_1_tea"]],
+])("lines whose names another program has %s stay apart", (_, names) => {
+  const items = [soup, tea].map((each, at): OrderItem => ({ ...each, lineId: names[at]! }));
+  // a change of the discount alone
   const edit = { idempotencyKey: "ours", items, startItems: items };
   for (const each of [edit, joinEdits(edit, edit)])
     expect(editOnTop(each, { items, savedEdits: [] }).items.map(({ name }) => name)).toEqual(["soup", "tea"]);
+  const details = { reason: "other", by: "Ana", at: 1 };
+  expect(cancelUnits(items, namedLines(items)[1]!, 1, details)?.cancelled.name).toBe("tea");
   expect(paidEditFault(items, namedLines(items))).toBe("nothingNew");
 });
 

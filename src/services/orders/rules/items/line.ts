@@ -66,16 +66,22 @@ export function linesOf(order: OrderDoc | undefined): OrderLine[] {
 }
 
 export function readLines(items: unknown): OrderLine[] {
-  return namedLines(Array.isArray(items) ? items.filter(isRecord) : []).map((item, at) => readLine(item, at));
+  return namedLines(Array.isArray(items) ? items : []).map((item, at) => readLine(item, at));
 }
 
 /** The same lines, each with a name of its own, also where another program has left it out or doubled it. */
 export function namedLines(items: readonly OrderItem[] = []): OrderItem[] {
+  const lines = items.filter(isRecord) as OrderItem[];
+  const names = new Set(lines.map(({ lineId }) => textOf(lineId)));
   const taken = new Set([""]);
-  return items.map((item, place) => {
-    const own = textOf(item.lineId);
-    const lineId = taken.has(own) ? readLine({ ...item, lineId: "" }, place).lineId : own;
-    taken.add(lineId);
+  return lines.map((item, place) => {
+    let lineId = textOf(item.lineId);
+    if (taken.has(lineId)) {
+      lineId = readLine({ ...item, lineId: "" }, place).lineId;
+      // a line that was named so by its place can stand at another one by now
+      while (names.has(lineId)) lineId += "_";
+    }
+    for (const known of [taken, names]) known.add(lineId);
     return lineId === item.lineId ? item : { ...item, lineId };
   });
 }
