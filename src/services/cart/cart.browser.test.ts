@@ -6,7 +6,7 @@ import { recordOf } from "../../base/text";
 import type { OrderItem } from "../orders/rules/order-document";
 import { recoverUnsentWork } from "../outbox/journal";
 import { Cart, forgetCarts } from "./cart";
-import { addLine, noteLine, openLines, orderItemsOf } from "./rules/lines";
+import { addLine, noteLine, openLines, orderItemsOf, takeAway } from "./rules/lines";
 import { cartRows, type RowOptions } from "./views/rows";
 
 const dish = (at: number): OrderItem => ({
@@ -52,6 +52,7 @@ test("one changed line redraws one row of a hundred, and a reload or a power cut
   const onDisk = { ...localStorage };
   await row("Dish 7").first().getByTitle("Remove item").click();
   await row("Dish 8").first().getByTitle("Remove note").click();
+  cart.set(takeAway(cart.lines, "line_9", 2, "void", { voidReason: "cold", voidedBy: "Ana" }));
   // else an order that is changed would come back as a new one
   cart.note({ changes: "K1" });
   leavePage();

@@ -136,6 +136,7 @@ interface StoredLine {
   item: OrderItem;
   stored?: OrderItem;
   picks?: unknown;
+  voidNote?: CartLine["voidNote"];
 }
 
 const notesKey = (key: string) => `${key}:notes`;
@@ -145,8 +146,13 @@ const lineKey = (key: string, lineId: string) => `${key}:${lineId}`;
 function storeCart(key: string, before: Lines, { lines, ...content }: Content): void {
   for (const line of lines) {
     if (before.includes(line)) continue;
-    const { stored, picks } = line;
-    keep(lineKey(key, line.lineId), { item: toOrderItem(line), stored, picks } satisfies StoredLine);
+    const { stored, picks, voidNote } = line;
+    keep(lineKey(key, line.lineId), {
+      item: toOrderItem(line),
+      stored,
+      picks,
+      voidNote,
+    } satisfies StoredLine);
   }
   const order = lines.map(({ lineId }) => lineId);
   keep(key, { order, ...content });
@@ -165,6 +171,6 @@ function readCart(key: string): Content {
 
 function readStoredLine(entry: unknown): CartLine | undefined {
   if (!isRecord(entry) || !isRecord(entry.item)) return undefined;
-  const { item, stored, picks } = entry as unknown as StoredLine;
-  return { ...readLine(item), stored, picks };
+  const { item, ...more } = entry as unknown as StoredLine;
+  return { ...readLine(item), stored: undefined, ...more };
 }
