@@ -20,6 +20,11 @@ test.each<[string, OrderItem, string[]]>([
     ["refunded 2 Soup -700 REFUND"],
   ],
   [
+    "two were refunded by another program, which writes numbers as text",
+    { name: "Soup", quantity: 3, totalPrice: 12, refunds: [{ qty: "1" }, { qty: "1" }] as never },
+    ["ordered 1 Soup 400", "refunded 1 Soup -400 REFUND", "refunded 1 Soup -400 REFUND"],
+  ],
+  [
     "voided",
     { name: "Soup", quantity: 0, totalPrice: 4, voided: true, voidReason: "cold" },
     ["voided 1 Soup"],

@@ -145,8 +145,9 @@ export function readLine(item: object, place = 0): OrderLine {
 
 /** Some orders know only how many units were paid back, or note fewer refunds than there were. */
 function readRefunds({ refunds, refundedQty }: Stored): ItemRefund[] {
-  const known: ItemRefund[] = Array.isArray(refunds) ? refunds.filter(isRecord) : [];
-  const missing = (parseMoney(refundedQty) ?? 0) - known.reduce((sum, { qty = 0 }) => sum + qty, 0);
+  const listed = Array.isArray(refunds) ? refunds.filter(isRecord) : [];
+  const known = listed.map((refund) => ({ ...refund, qty: parseMoney(refund.qty) ?? 0 }));
+  const missing = (parseMoney(refundedQty) ?? 0) - known.reduce((sum, { qty }) => sum + qty, 0);
   return missing > 0.0001 ? [...known, { qty: missing }] : known;
 }
 

@@ -71,6 +71,8 @@ test("two tenders settle an order in either order, each fee comes once and on th
   // of two tills that take the same money, the second charges no fee on an order that owes nothing
   const again = pay(pay(order, "cash", {}), "card", { ...card, amountReceived: 22.25 });
   expect(again).toMatchObject({ total: 21.6, amountPaid: 43.85, serviceFees: [] });
+  // another program has noted the first tip on the order alone, as text
+  expect(pay({ ...order, tipAmount: "3.00" as never }, "cash", cash).tipCents).toBe(400);
   // some writers fill one of the two lists
   expect(isRecorded({ paymentsV2: cashFirst.paymentsV2 }, { paymentIntentId: "pi_1" })).toBe(true);
   expect(isRecorded(cashFirst, { paymentId: "cash_2" })).toBe(false);

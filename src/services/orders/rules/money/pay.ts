@@ -11,6 +11,7 @@ import type {
 import { extractOrderServiceFeesArray, serviceFeeCentsOf } from "./fees";
 import { costOf, moneyOf } from "./money";
 import { divide, idsOf, recordsOf, takenFor } from "./taken";
+import { tipsOf } from "./tips";
 
 export interface Payment {
   tender: Tender;
@@ -128,7 +129,7 @@ export function payOrder(order: OrderDoc, payment: Payment): PaidFields {
     amountPaid: fromCents(before.paidCents + toOrder),
     [paidField]: fromCents(toCents(before[paidField]) + toOrder),
   });
-  const allTips = (order.tipCents ?? 0) + tipCents;
+  const allTips = tipsOf(order) + tipCents;
   return {
     ...paid,
     payments: [...recordsOf(order.payments), ...entries],
