@@ -110,8 +110,8 @@ export const forgetPrinterProblems = () => takeAwayProblems();
 function tellProblems(): void {
   if (problems.size === 0) return;
   takeAwayProblems();
-  // across the top it covers no total and no button
-  takeAwayProblems = showPanelWarningBanner([...problems].join(" "), { persist: false });
+  // across the top it covers no total and no button; a ticket that the kitchen lacks is worth more
+  takeAwayProblems = showPanelWarningBanner([...problems].join(" "), { persist: false, isLast: true });
   problems.clear();
 }
 
