@@ -179,4 +179,9 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await expect
     .poll(() => dishes.map((dish) => paper.split(dish).length - 1), { timeout: 60_000 })
     .toEqual([1, 1, 1, 1]);
+  // once it is closed no ticket is sent to it: it has to tell of itself while it is open
+  const devices = () => cloud.database.query({ collection: `branches/${BRANCH}/devices` });
+  await expect
+    .poll(() => devices().map(({ fields }) => fields.runtimeAppId), { timeout: 60_000 })
+    .toContain("corvanta-register");
 }, 240_000);

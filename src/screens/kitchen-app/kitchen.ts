@@ -54,6 +54,11 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     trouble: "",
   };
   let counters = await readCounters(devices);
+  const readCountersAnew = async () => {
+    counters = await getBranchDevicesForPicker([branch])
+      .then(readCounters)
+      .catch(() => counters);
+  };
 
   /**
    * Of these the stations lacked nothing after so many tickets, and lack nothing until there is a change or a ticket more:
@@ -112,6 +117,8 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     order: PrintedOrder,
     { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
   ): Promise<boolean> => {
+    // in the morning the one that has just been switched on is still known as off
+    if (deviceForPrinter(counters, printer.id)?.isOff) await readCountersAnew();
     const target = deviceForPrinter(counters, printer.id);
     if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
     return queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
@@ -146,9 +153,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       endDay();
       endDay = follow(begin);
     }
-    counters = await getBranchDevicesForPicker([branch])
-      .then(readCounters)
-      .catch(() => counters);
+    await readCountersAnew();
     lookInTurn();
   }, 30 * SECOND);
 

@@ -4,6 +4,7 @@ import { html, render } from "lit-html";
 import { pause } from "../../base/pause";
 import { startPastDays } from "../../services/counter/past-days";
 import { startCounter } from "../../services/counter/start";
+import { startHeartbeat } from "../../services/devices/heartbeat";
 import type { RestaurantContext } from "../../services/identity/context";
 import { whyNoEdit } from "../../services/orders/rules/edits/why-no-edit";
 import type { OrderItem } from "../../services/orders/rules/order-document";
@@ -59,6 +60,8 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   startPrinting();
   subscribeBranchSettingsFromCloud(context.branch);
   followServiceFees(context.branch, () => {});
+  // the kitchen sends no tickets to a counter that is closed
+  startHeartbeat();
   // its printer can have tickets of the kitchen, too
   void registerDevice(context.branch)
     .then(() => import("../../services/counter/print-jobs"))

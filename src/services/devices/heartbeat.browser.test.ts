@@ -4,7 +4,7 @@ import { writeText } from "../../base/store";
 import { MINUTE } from "../../base/time";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
-import { isDeviceAtWork, runtimeApp, sendHeartbeat } from "./heartbeat";
+import { isDeviceAtWork, isSilentDevice, runtimeApp, sendHeartbeat } from "./heartbeat";
 
 test("the device's document says what runs on it, and a deleted device stays deleted", async () => {
   const { branch, cloud, uid } = await signInForTest();
@@ -16,6 +16,9 @@ test("the device's document says what runs on it, and a deleted device stays del
   await sendHeartbeat("/zuriz-ivere.html");
   const sent = (await getDocFromServer(device)).data()!;
   expect([0, 7].map((later) => isDeviceAtWork(sent, Date.now() + later * MINUTE))).toEqual([true, false]);
+  // opened for a moment, it never got so far
+  const seen = { createdAt: sent.runtimeLastSeenAt };
+  expect([5, 20].map((later) => isSilentDevice(seen, Date.now() + later * MINUTE))).toEqual([false, true]);
   expect(sent).toMatchObject({
     name: "Front counter",
     type: "register",

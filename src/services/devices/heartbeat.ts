@@ -27,9 +27,12 @@ export function startHeartbeat(): void {
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
 }
 
-/** One that has told of itself, and no longer does. Some pages of a counter never do. */
-export function isSilentDevice({ runtimeLastSeenAt }: Record<string, unknown>, now: number): boolean {
-  return now - (readTime(runtimeLastSeenAt) ?? now) > 3 * HEARTBEAT_INTERVAL_MS;
+/** One that has long not told of itself. Somebody may have opened it just to have a look. */
+export function isSilentDevice(
+  { runtimeLastSeenAt, createdAt }: Record<string, unknown>,
+  now: number,
+): boolean {
+  return now - (readTime(runtimeLastSeenAt) ?? readTime(createdAt) ?? now) > 3 * HEARTBEAT_INTERVAL_MS;
 }
 
 /** One that has told of itself since it should have last. */
