@@ -3,7 +3,7 @@ import { DAY, MINUTE, SECOND } from "../../base/time";
 import { writeTask } from "../outbox/entries";
 import type { OutboxTask } from "../outbox/rules/task";
 import type { PaymentWork, Queue } from "../outbox/rules/work";
-import { enqueue, listTasks, patchTask, QUEUES, removeTask } from "../outbox/tasks";
+import { enqueue, hurry, listTasks, patchTask, QUEUES, removeTask } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
@@ -382,6 +382,8 @@ test.each<[string, () => OutboxTask, Queue, object]>([
     cloud(copy(3))(store);
     expect(store.listForRender()).toMatchObject([shown]);
     writeTask(name, { ...task, deadAt: task.createdAt, isRefused: true });
+    // as before a card is charged: what was refused must not change the price at that moment
+    hurry(name);
     expect(store.listForRender()).toEqual([{ ...before[0], updatedAt: noon + 3 }]);
   },
 );

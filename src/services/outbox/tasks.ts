@@ -136,10 +136,13 @@ export function requeueSpent(queue: Queue, now = currentTime()): void {
   );
 }
 
-/** For somebody who waits for it: what pauses between two attempts, or was given up, is tried at once, in any branch. */
+/**
+ * For somebody who waits for it: what pauses between two attempts, or has failed for hours, is tried at once, in any branch.
+ * What the cloud has refused stays so until a person wants it: each try would show it on its order again.
+ */
 export function hurry(queue: Queue, now = currentTime()): void {
   // what is being sent is left alone, as it was due
-  const pausing = listEverywhere(queue, (task) => !isDue(task, now));
+  const pausing = listEverywhere(queue, (task) => !task.isRefused && !isDue(task, now));
   requeue(queue, pausing, now);
 }
 
