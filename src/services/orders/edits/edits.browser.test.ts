@@ -1,6 +1,7 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../../cloud/branch";
+import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { readLines } from "../rules/items/line";
 import { toOrderItem } from "../rules/items/written-line";
@@ -8,6 +9,7 @@ import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { deleteOrderGroup } from "../voids";
+import { sendDiscount } from "./send-discount";
 import { sendEdit } from "./send-edit";
 import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
@@ -131,4 +133,21 @@ test("two tills each change a line of an order from another program, which names
   await sendEdit({ ...edit, items: [{ ...first, note: "hot" }, second] });
   await sendEdit({ ...edit, items: [first, { ...second, quantity: 3 }] });
   expect((await read("odd")).items).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
+});
+
+test("a discount that comes late undoes none that another screen of the device has given since", async () => {
+  await order("discounted");
+  const discount = { orderId: "discounted" as CloudOrderId, type: "percent" } as const;
+  const late: Parameters<typeof callCloud<"setOrderDiscount">>[1][] = [];
+  const lose = async (request: (typeof late)[number]) => {
+    late.push(request);
+    throw new Error("No answer");
+  };
+  await expect(sendDiscount({ ...discount, value: 50 }, lose)).rejects.toThrow("No answer");
+  const path = `${import.meta.resolve("./send-discount.ts")}?other`;
+  const other: typeof import("./send-discount") = await import(/* @vite-ignore */ path);
+  const give = (request: (typeof late)[number]) => callCloud("setOrderDiscount", request);
+  await other.sendDiscount({ ...discount, value: 10 }, give);
+  for (const request of late) await give(request);
+  expect(await read("discounted")).toMatchObject({ discountValue: 10 });
 });

@@ -1,4 +1,5 @@
 import { randomUuid } from "../../../base/ids";
+import { readJson, writeJson } from "../../../base/store";
 import type { RequestOf } from "../../cloud/rules/functions";
 
 type Discount = RequestOf<"setOrderDiscount">;
@@ -6,13 +7,25 @@ type Discount = RequestOf<"setOrderDiscount">;
 /** The reason of an edit that gives an order back the discount that it had: nobody has saved anything. */
 export const DISCOUNT_PUT_BACK = "discount_put_back";
 
-/** By order, the requests that nobody has confirmed. They may still arrive. */
-const unconfirmed = new Map<string, string[]>();
+/**
+ * The requests that nobody has confirmed, each with its order. They may still arrive, so every window of the device has to know
+ * of them: the board and the order screen both give discounts.
+ */
+const UNCONFIRMED = "ps:unconfirmedDiscounts:v1";
+const MOST_KNOWN = 50;
+
+type Unconfirmed = [orderId: string, idempotencyKey: string][];
+
+const listUnconfirmed = () =>
+  readJson(UNCONFIRMED, (value) => (Array.isArray(value) ? (value as Unconfirmed) : undefined)) ?? [];
+
+const unconfirmedOf = (orderId: string) =>
+  listUnconfirmed().flatMap(([id, key]) => (id === orderId ? key : []));
 
 /** For an edit that says the discount, too: what comes late of them must not undo it. */
 export function insteadOfDiscounts(orderId: string): { insteadOf?: readonly string[] } {
-  const insteadOf = unconfirmed.get(orderId);
-  return insteadOf ? { insteadOf } : {};
+  const insteadOf = unconfirmedOf(orderId);
+  return insteadOf.length > 0 ? { insteadOf } : {};
 }
 
 /**
@@ -25,13 +38,14 @@ export async function sendDiscount<Answer>(
 ): Promise<Answer> {
   const { orderId } = discount;
   const idempotencyKey = randomUuid();
-  const insteadOf = unconfirmed.get(orderId) ?? [];
-  const settled = [...insteadOf, idempotencyKey];
-  unconfirmed.set(orderId, settled);
+  const insteadOf = unconfirmedOf(orderId);
+  writeJson(UNCONFIRMED, [...listUnconfirmed(), [orderId, idempotencyKey]].slice(-MOST_KNOWN));
   const answer = await send({ ...discount, idempotencyKey, insteadOf });
   // a newer one may have been sent meanwhile
-  const left = (unconfirmed.get(orderId) ?? []).filter((key) => !settled.includes(key));
-  if (left.length > 0) unconfirmed.set(orderId, left);
-  else unconfirmed.delete(orderId);
+  const settled = [...insteadOf, idempotencyKey];
+  writeJson(
+    UNCONFIRMED,
+    listUnconfirmed().filter(([, key]) => !settled.includes(key)),
+  );
   return answer;
 }
