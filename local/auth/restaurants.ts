@@ -15,7 +15,15 @@ const FIRST_ROLES: Record<string, Changes> = {
   boss: { name: "Boss", permissions: {} },
   cashier: {
     name: "Cashier",
-    permissions: { cashDrawer: true, pay: true, splitOrder: true, reprintReceipt: true, soldOut: true },
+    // who takes the orders hears first that a dish has run out
+    permissions: {
+      cashDrawer: true,
+      pay: true,
+      splitOrder: true,
+      reprintReceipt: true,
+      soldOut: true,
+      stock: true,
+    },
   },
 };
 

@@ -34,7 +34,7 @@ export async function sellFromView(
   deviceChanges.add({ viewId: place.viewId });
   try {
     await awaitWrite(deviceChanges.send());
-    return { isChosen: true, says: `Saved: ${name}` };
+    return { isChosen: true, says: `Saved: ${name}. New Order sells from it now.` };
   } catch (error) {
     return { isChosen: true, says: `This device uses ${name} now. ${messageOf(error)}` };
   }

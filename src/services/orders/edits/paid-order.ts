@@ -1,7 +1,9 @@
+/** No screen has a button with that name. */
+export const HOW_TO_REFUND = "Note cash that you give back as a Payout (the board's Settings).";
+
 /** Why an order on which money was taken refuses a change. */
 export const PAID_ORDER_MESSAGES = {
-  cancel:
-    "This order is already paid, so it cannot be cancelled. Please use Refund if the payment needs to be reversed.",
+  cancel: `This order is already paid, so it cannot be cancelled. Please use Refund if the payment needs to be reversed. ${HOW_TO_REFUND}`,
   itemDelete:
     "This order is already paid, so original items are locked. Add new items as separate lines on this ticket.",
   kitchen: "This order is already paid and does not need to be sent again.",

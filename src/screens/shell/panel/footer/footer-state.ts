@@ -1,3 +1,4 @@
+import { HOW_TO_REFUND } from "../../../../services/orders/edits/paid-order";
 import { CLOSED } from "../../../../services/orders/rules/edits/why-no-edit";
 import { isEmptied, isGivenAway, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
@@ -8,7 +9,7 @@ export type FooterAction =
 
 export const PAID_ORDER_ACTION_MESSAGES = {
   edit: "This paid order can only be edited by adding new items. Original items are locked.",
-  void: "This order is already paid, so it cannot be voided. Please use Refund if the payment needs to be reversed.",
+  void: `This order is already paid, so it cannot be voided. Please use Refund if the payment needs to be reversed. ${HOW_TO_REFUND}`,
   pay: "This order is already fully paid. No additional payment is needed.",
   "tax-exempt":
     "This order is already paid, so tax changes are locked. Use Refund or create a new order if needed.",
