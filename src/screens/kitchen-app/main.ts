@@ -12,7 +12,7 @@ import { installKitchenPrint } from "../../services/kitchen-print/window";
 import { linesOf } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { stateOf } from "../../services/orders/rules/state";
 import { subscribeBranchSettingsFromCloud } from "../../services/printing/branch-settings";
 import { startPrinting } from "../../services/printing/thermal-printer";
@@ -111,9 +111,20 @@ function draw({ orders, jobs, deviceName, trouble }: Kitchen): void {
   }
 }
 
+const dueText = (time: number) =>
+  new Date(time).toLocaleString("en-US", {
+    month: "short",
+    day: "numeric",
+    hour: "numeric",
+    minute: "2-digit",
+  });
+
 function cardOf(order: OrderRow, tickets: Kitchen["jobs"]): TemplateResult {
+  // its ticket comes when it is time to cook: until then nobody is to begin
+  const dueAt = getOrderScheduledMs(order);
   return html`<div data-order=${orderIdOf(order)}><article class="order-card">
     <h2>#${getDisplayNumber(order)}</h2>
+    ${dueAt > 0 ? html`<p>Due: <b>${dueText(dueAt)}</b></p>` : nothing}
     <ul>
       ${linesOf(order).map((line) => {
         const [name, ...below] = lineTexts(line, { on: "kitchen" });
