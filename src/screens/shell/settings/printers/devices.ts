@@ -209,7 +209,7 @@ export function createDevicePrinters(redraw: () => void) {
           isAsked || !isLoaded
             ? html`<p class="printers-none">${picked === "" ? nothing : "Reading what this device prints…"}</p>`
             : drafts.length === 0
-              ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first.</p>`
+              ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first. "Save to Cloud" brings them here.</p>`
               : drafts.map(card)
         }
         ${status.view()} ${viaKitchenView(devices, redraw)}
