@@ -17,6 +17,8 @@ export interface Payment {
   method?: Tender | undefined;
   /** What the branch charged on top when the guest was told what to pay. */
   fees: ServiceFee[];
+  /** The order as he was told of it: somebody else can change it while he reaches for his wallet. */
+  told?: TodayOrderRow | undefined;
   isSplitting: boolean;
   message?: { text: string; isError: boolean } | undefined;
   /** What was taken last, for the receipt. */
@@ -65,7 +67,7 @@ export function closeOrder(): void {
 }
 
 /** For when the order is opened once more. Otherwise its price holds while the guest reaches for the wallet. */
-export const takeNewFees = (): void => change({ fees: getServiceFees() });
+export const takeNewFees = (): void => change({ fees: getServiceFees(), told: undefined });
 
 export const getPayment = (): Payment | undefined => payment;
 

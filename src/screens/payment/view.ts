@@ -14,7 +14,7 @@ import { getOrderDateMs, isLikelyLocalRow } from "../../services/orders/rules/or
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
 import { NUMBER_WAITS, payAtCounterText } from "../../services/payments/pay-at-counter";
-import { dueOf } from "../../services/payments/rules/due";
+import { dueOf, newDueText } from "../../services/payments/rules/due";
 import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { button } from "../../ui/controls/button";
@@ -31,7 +31,10 @@ import "./payment.css";
 export function drawPayment(root: HTMLElement): void {
   const payment = getPayment();
   const order = getOrder();
-  if (payment && order) last = { reference: payment.reference, number: getDisplayNumber(order) };
+  if (payment && order) {
+    last = { reference: payment.reference, number: getDisplayNumber(order) };
+    payment.told ??= order;
+  }
   root.classList.toggle("pay-test", isPaymentTestModeEnabled());
   render(
     html`${head(payment, order)}
@@ -265,9 +268,11 @@ interface Sentence {
 }
 
 function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due }: Figures): Sentence {
-  const { message: said, method: way } = payment;
+  const { message: said, method: way, told = order } = payment;
   if (said) return { text: said.text, ...(said.isError && { look: "error" }) };
   if (due <= 0) return whyNothingIsDue(order);
+  const changed = newDueText(dueOf(told, way, payment.fees).due, due);
+  if (changed) return { text: changed, look: "error stop" };
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
   if (added) return { text: `${added} will be added for ${way?.toUpperCase()} payment.` };
   return { text: wayToPayCash(order, payment.fees) };

@@ -27,4 +27,11 @@ test("a guest who pays at midnight pays for all tickets of the order", async () 
   document.querySelector<HTMLElement>("#selectCashBtn")!.click();
   await expect.poll(() => document.querySelector("#changeDisplay")).not.toBeNull();
   expect(total()).toBe("Total: $15.00");
+
+  // another counter adds a cake while he counts his money
+  store.upsertFromCloudList([{ id: "soup", total: 14, createdAt: times.createdAt, updatedAt: now }]);
+  await expect.poll(total).toBe("Total: $19.00");
+  expect(document.querySelector("#registerInlineNotice")?.textContent).toContain(
+    "$19.00 is due now, not $15.00",
+  );
 });

@@ -9,7 +9,7 @@ import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { getServiceFees } from "../../../services/payments/fee-settings";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
-import { dueOfAll } from "../../../services/payments/rules/due";
+import { dueOfAll, newDueText } from "../../../services/payments/rules/due";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
@@ -24,6 +24,7 @@ import "./payment.css";
 /** Takes what an order and its tickets owe: now, or when the food is ready. */
 export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): void {
   const getTickets = () => ticketsOf(order);
+  const told = getTickets();
   // the payment of another day's order needs something to stand on
   for (const ticket of getTickets()) keepOrder(ticket);
   // nor does midnight take any of them from a guest who is paying
@@ -31,7 +32,13 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   let tender: Tender | undefined;
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
-  const end = ordersChanged.listen(() => modal.redraw());
+  let said = "";
+  const end = ordersChanged.listen(() => {
+    const text = newDueText(dueOfAll(told, tender, fees).due, form.getDue().due);
+    if (text !== said) showRegisterNotice(text, { type: "error", ttlMs: 15_000 });
+    said = text;
+    modal.redraw();
+  });
   let isOpen = true;
   const close = () => {
     isOpen = false;

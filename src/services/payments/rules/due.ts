@@ -1,4 +1,4 @@
-import { type Cents, toCents } from "../../../base/money";
+import { type Cents, moneyText, toCents } from "../../../base/money";
 import { feeBaseOf, serviceFeeCentsOf } from "../../orders/rules/money/fees";
 import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
 import type { AppliedServiceFee, OrderDoc, Tender } from "../../orders/rules/order-document";
@@ -35,4 +35,10 @@ export function dueOfAll(
     tender && first ? resolveServiceFeesListForOrder(first, tender, configured, feeBaseOf(owing)) : [];
   const added = fees.reduce((all, { amount }) => all + toCents(amount), 0);
   return { due: due + added, addonsDue, total: total + added, paid, fees };
+}
+
+/** For whoever has the guest's money in hand by then. Empty while it is what the guest was told, or nothing is due. */
+export function newDueText(told: Cents, due: Cents): string {
+  if (told <= 0 || due <= 0 || told === due) return "";
+  return `This order was changed meanwhile: ${moneyText(due)} is due now, not ${moneyText(told)}.`;
 }
