@@ -20,14 +20,14 @@ const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
 
 /**
  * The kitchen knows of an order what the cloud has of it. This names those that have waited here for long, or whose change
- * has, and apart from them those that it makes in vain. Nobody brings it the receipt of one that is cooked another time.
+ * has, and apart from them those that it makes in vain.
  */
 export function unknownToKitchen(
   tasks: readonly TaskOf[],
   now: number,
-  isForLater: (task: TaskOf) => boolean = () => false,
+  needsNoReceipt: (task: TaskOf) => boolean = () => false,
 ): string {
-  const late = tasks.filter((task) => isLate(task, now) && !isForLater(task));
+  const late = tasks.filter((task) => isLate(task, now) && !needsNoReceipt(task));
   const isOfOrderWith = (type: TaskOf["type"]) => {
     const names = new Set(tasks.filter((task) => task.type === type).flatMap(orderNamesOf));
     return (task: TaskOf) => orderNamesOf(task).some((name) => names.has(name));

@@ -6,6 +6,7 @@ import { showMessage } from "../../../ui/overlays/dialog";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
 import { startOfCooking } from "../../kitchen-print/rules/to-cook";
+import { isLikelyLocalRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
 import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
@@ -19,7 +20,7 @@ export function tellOfLateOrders(): void {
   // guests who wait for their food come first
   keepTelling(
     () =>
-      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isForLater) ||
+      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), needsNoReceipt) ||
       unrecordedPayments(
         // also for orders of other branches
         listEverywhere(QUEUES.payments, ({ isRefused }) => !isRefused),
@@ -29,11 +30,14 @@ export function tellOfLateOrders(): void {
   tellOfNewNumbers();
 }
 
-function isForLater(task: TaskOf): boolean {
+/** It is cooked another time, or the cloud has it, and so has the kitchen: only the answer was lost. */
+function needsNoReceipt(task: TaskOf): boolean {
   const order = orderNamesOf(task)
     .map((orderId) => findOrder({ orderId }))
     .find(Boolean);
-  return order !== undefined && startOfCooking(order) > currentTime();
+  if (!order) return false;
+  const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
+  return isThere || startOfCooking(order) > currentTime();
 }
 
 const LOOK_EVERY = 5 * SECOND;
