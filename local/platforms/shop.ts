@@ -230,5 +230,7 @@ document.addEventListener("click", async ({ target }) => {
   if (answer.payAt) text.append(" ", Object.assign(document.createElement("a"), { href: answer.payAt, target: "_blank", rel: "noopener", textContent: "Pay by card now" }));
   if (!answer.error) lines = answer.left ?? [];
   drawOrder();
+  // on a phone it stands below the button, out of sight
+  text.scrollIntoView({ block: "nearest" });
 });
 `;
