@@ -1,12 +1,13 @@
-import { doc, setDoc, Timestamp } from "firebase/firestore";
-import { expect, test } from "vitest";
-import { HOUR, startOfDay } from "../../base/time";
+import { disableNetwork, doc, setDoc, Timestamp } from "firebase/firestore";
+import { expect, test, vi } from "vitest";
+import { HOUR, MINUTE, startOfDay } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
+import { changeRecords, recordAt } from "../cloud/records";
 import { signInForTest } from "../cloud/test-cloud";
 import { TodayOrdersStore } from "./today";
 import { TodayOrdersSync } from "./today-sync";
 
-test("an order of today that was merged into a bill of yesterday still stands on the board, as that bill", async () => {
+test("the board has a bill of yesterday with which today's order was merged, and what the live channel misses", async () => {
   const context = await signInForTest();
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
   const write = (id: string, createdAt: number, order: object) =>
@@ -14,8 +15,14 @@ test("an order of today that was merged into a bill of yesterday still stands on
   await write("bill", startOfDay(Date.now()) - HOUR, { mergedFrom: ["earlier", "order"], total: 20 });
   await write("order", Date.now(), { isMergedSource: true, mergedIntoOrderId: "bill", total: 5 });
   const store = await TodayOrdersStore.open(context);
+  vi.useFakeTimers({ toFake: ["setInterval"] });
   const sync = new TodayOrdersSync(store);
   sync.start();
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(20);
+  await disableNetwork(context.cloud.database);
+  const bill = recordAt(`branches/${context.branch}/orders/bill`);
+  await changeRecords(async (change) => change.update(bill, { total: 25, updatedAt: new Date() }));
+  vi.advanceTimersByTime(MINUTE);
+  await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(25);
   sync.stop();
 });

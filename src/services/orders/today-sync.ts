@@ -58,6 +58,9 @@ export const SLICE = 100;
 /** So many old ones are read at a time. */
 const PIECE = 40;
 
+/** The cloud notes a change's time some moments before others can read it. */
+const UNDER_WAY = 10 * SECOND;
+
 /** An order as the cloud has it. */
 type Copy = Pick<QueryDocumentSnapshot, "id" | "data">;
 
@@ -80,6 +83,8 @@ export class TodayOrdersSync {
   private readonly late = new Set<string>();
   /** What took the place of an order here and was read, or is being read. */
   private readonly successors = new Set<string>();
+  /** Up to when plain requests have asked for changes. */
+  private askedTo = currentTime();
 
   constructor(private readonly store: TodayOrdersStore) {}
 
@@ -91,6 +96,7 @@ export class TodayOrdersSync {
       return;
     }
     const lookAgain = ({ type: reason }: Event) => {
+      if (reason === "online") this.askForNews();
       // a live query that is up to date has nothing to add, unless it finds none at all
       if (!this.isCurrent || this.store.listForRender().length === 0) this.refreshNow({ reason });
     };
@@ -99,6 +105,7 @@ export class TodayOrdersSync {
     };
     const settle = setInterval(() => {
       if (this.isCurrent) this.store.settleChanges();
+      this.askForNews();
       this.askForLate();
       this.askForOtherDays();
       this.askForSuccessors();
@@ -296,6 +303,28 @@ export class TodayOrdersSync {
       }
     }
     if (lost.length > 0) announce("ps:v2:today-sync", { branchCode, event: "orders_lost", orderIds: lost });
+  }
+
+  /**
+   * The windows and frames of a device share one live channel. On a busy till it changes hands all the time, and what comes
+   * in meanwhile is lost or minutes late: a guest would be asked for the old sum. What is more than one slice comes live.
+   */
+  private async askForNews(): Promise<void> {
+    const now = currentTime();
+    const from = new Date(this.askedTo - UNDER_WAY);
+    try {
+      const { readNewest } = await import("../cloud/records");
+      const { path } = branchCollection("orders", this.store.branchCode);
+      const changed = await readNewest(path, "updatedAt", { from, most: SLICE });
+      this.askedTo = now;
+      const versions = this.store.listVersions();
+      const news = changed
+        .filter(({ id, fields }) => readTime(fields.updatedAt) !== versions.get(id))
+        .map(({ id, fields }) => ({ id, data: () => fields }));
+      if (news.length > 0) await this.take(news, "missed");
+    } catch {
+      // asked again with the next minute
+    }
   }
 
   /** No news tells of an order that was deleted before its copy came here. */
