@@ -9,6 +9,7 @@ import { moneyOf, overText } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { successorIdsOf } from "../../orders/rules/successors";
+import { withSoundLists } from "../../orders/rules/today/sound-lists";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -74,7 +75,7 @@ async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
   if (orderId === "") return;
   // the live channel may take another minute to come back
   const found = await awaitAnswer(readPastCopy(getOrderRef(orderId))).catch(() => undefined);
-  const order = { ...found?.data(), id: orderId } as OrderRow;
+  const order = withSoundLists<OrderRow>({ ...found?.data(), id: orderId });
   // then the money stands on what it was split or merged into
   const successors = successorIdsOf(order).filter((id) => id !== orderId);
   if (successors.length > 0) {
