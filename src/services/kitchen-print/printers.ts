@@ -2,7 +2,7 @@ import { serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
-import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
 import {
   type KitchenPrintV2Printer,
@@ -45,19 +45,17 @@ export function takeKitchenPrinters(settings: unknown): boolean {
   return found !== undefined;
 }
 
-/**
- * Saves what was changed since `before`. Without a connection this fails with a sentence that says so, and the cloud gets
- * it later.
- */
+/** Saves what was changed since `before`, in the list as the branch has it by now. Without a connection nothing is saved. */
 export async function saveKitchenPrinters(
   mine: readonly object[],
   before: readonly KitchenPrintV2Printer[] = printers,
 ): Promise<readonly KitchenPrintV2Printer[]> {
-  const merged = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), printers));
-  const next = withNewGroups(merged, printers, currentTime());
-  await saveBranchSettings(getRestaurantContext().branch, {
-    kitchenPrintV2Printers: next,
-    kitchenPrintV2UpdatedAt: serverTimestamp(),
+  let next = printers;
+  await changeBranchSettings(getRestaurantContext().branch, (settings) => {
+    const stored = printersIn(settings) ?? [];
+    const merged = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), stored));
+    next = withNewGroups(merged, stored, currentTime());
+    return { kitchenPrintV2Printers: next, kitchenPrintV2UpdatedAt: serverTimestamp() };
   });
   takeKitchenPrinters({ kitchenPrintV2Printers: next });
   return next;
