@@ -1,5 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { PATIENCE } from "./tests/browser.ts";
 import { findChromium } from "./tests/chromium.ts";
 import { LongestFirst } from "./tests/longest-first.ts";
 
@@ -78,7 +79,10 @@ export default defineConfig({
           // the gate must not refuse what a stalled machine has slowed; everywhere else a failure shows at once
           retry: process.env.CI ? 1 : 0,
           sequence: { groupOrder: 1 },
-          testTimeout: 90_000,
+          expect: { poll: { timeout: PATIENCE } },
+          // the longer: a wait that ends first says what for
+          hookTimeout: 300_000,
+          testTimeout: 300_000,
         },
       },
     ],

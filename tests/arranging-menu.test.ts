@@ -39,9 +39,7 @@ async function confirmDelete(till: Till, tool: string): Promise<void> {
   await till.screen.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
 }
 
-test("what the owner arranges at one till stands on the other between two guests, and a deleted dish is sold by none", {
-  timeout: 180_000,
-}, async () => {
+test("what the owner arranges at one till stands on the other between two guests, and a deleted dish is sold by none", async () => {
   const [owner, other] = [await openTill(), await openTill()];
   await tap(other, "Cheeseburger");
   await enterAdminMode(owner);
@@ -73,7 +71,7 @@ test("what the owner arranges at one till stands on the other between two guests
   await owner.screen.getByText("will be saved once the connection is back").waitFor();
   expect(await cellOf(owner, "Bacon Burger")).toBe("1 / 5");
   cloud.switches.set({});
-  await expect.poll(() => cellOf(other, "Bacon Burger"), { timeout: 40_000 }).toBe("1 / 5");
+  await expect.poll(() => cellOf(other, "Bacon Burger")).toBe("1 / 5");
 
   await tap(owner, "Bacon Burger");
   const behind = await cellOf(owner, "House sauce");

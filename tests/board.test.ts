@@ -89,7 +89,7 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   expect(isVoided(ann)).toBe(false);
 
   cloud.switches.set({});
-  await expect.poll(() => isVoided(ann), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => isVoided(ann)).toBe(true);
   // by whom, the PIN has proved
   expect(stored(ann)?.cancelledBy).toBe(OWNER.name);
   const voided = page.getByRole("button", { name: "Voided" });
@@ -108,7 +108,7 @@ test("an order that the cloud cannot have goes for good; one that it may have is
   expect(await card("Uma").count()).toBe(0);
   // once the cloud has heard who allowed it
   const kept = () => page.evaluate(() => JSON.stringify(localStorage));
-  await expect.poll(kept, { timeout: 30_000 }).not.toContain("Uma");
+  await expect.poll(kept).not.toContain("Uma");
 
   cloud.switches.set({ calls: [{ name: "placeOrder", refuse: "Busy", code: "unavailable" }] });
   await takeOrder("loc_xaver", "Xaver", { attempts: 1, refusals: 0 });
@@ -117,7 +117,7 @@ test("an order that the cloud cannot have goes for good; one that it may have is
   await isFirstOrder();
   await voidWith("1111");
   const xaver = await orderSoup("Xaver", "loc_xaver");
-  await expect.poll(() => isVoided(xaver), { timeout: 40_000 }).toBe(true);
+  await expect.poll(() => isVoided(xaver)).toBe(true);
   await card("Xaver").waitFor({ state: "detached" });
   const voided = page.getByRole("button", { name: "Voided" });
   await voided.click();

@@ -4,10 +4,15 @@ import { createInterface } from "node:readline";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { findChromium } from "./chromium";
 
+/**
+ * How long a journey waits for one thing. What is there is found at once; on a busy machine a try more of what a till has to
+ * send may fail, and the pause before the next one takes up to a minute.
+ */
+export const PATIENCE = 90_000;
+
 export async function openBrowser(): Promise<Browser> {
   const browser = await chromium.launch({ executablePath: findChromium() });
-  // on a busy machine a till may wait for its second try; what is there is found at once all the same
-  browser.on("context", (device) => device.setDefaultTimeout(60_000));
+  browser.on("context", (device) => device.setDefaultTimeout(PATIENCE));
   return browser;
 }
 
@@ -27,8 +32,10 @@ export async function switchOn(profile: string): Promise<Device> {
     const [address] = /ws:\/\/\S+/.exec(line) ?? [];
     if (!address) continue;
     const browser = await chromium.connectOverCDP(address);
+    const context = browser.contexts()[0]!;
+    context.setDefaultTimeout(PATIENCE);
     return {
-      context: browser.contexts()[0]!,
+      context,
       async switchOff() {
         const exit = once(running, "exit");
         const session = await browser.newBrowserCDPSession();

@@ -113,7 +113,7 @@ test("nobody is asked for a card any longer once another till has taken the mone
   expect(rest.amountCents).toBe(asked.amountCents - 100);
   await takeCash("cash_2", rest.amountCents);
 
-  await expect.poll(atReader, { timeout: 15_000 }).toBeUndefined();
+  await expect.poll(atReader).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();
 });
 

@@ -54,9 +54,7 @@ async function bringIn(till: Till): Promise<void> {
   await said.getByRole("button", { name: "Close" }).click();
 }
 
-test("tomorrow's lunch is put up at one till and sold at the other, and each save says how it ended", {
-  timeout: 300_000,
-}, async () => {
+test("tomorrow's lunch is put up at one till and sold at the other, and each save says how it ended", async () => {
   const [owner, other] = [await openTill(), await openTill()];
   // it orders the tickets of each station
   const kitchen = await (await browser.newContext()).newPage();
@@ -88,13 +86,13 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
     if (!isWhole) await press(other, "Clear");
     return isWhole;
   };
-  await expect.poll(serve, { timeout: 60_000, interval: 1_000 }).toBe(true);
+  await expect.poll(serve, { interval: 1_000 }).toBe(true);
   await tap(other, "Wasabi");
   await expect
     .poll(() => other.screen.locator(".cart-item").innerText())
     .toMatch(/\$15\.00.*Salmon.*Large.*Wasabi/s);
   await press(other, "Kitchen");
-  await expect.poll(() => papers, { timeout: 40_000 }).toContain("Bar");
+  await expect.poll(() => papers).toContain("Bar");
   await other.page.getByRole("button", { name: "New Order" }).click();
 
   await bringIn(owner);

@@ -44,7 +44,7 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
     await page.getByRole("button", { name: "Dismiss" }).click();
     await page.getByText("A change was not saved.").waitFor();
     expect(await refresh()).toBe(null);
-    await expect.poll(dishHere, { timeout: 20_000 }).toBe("Lentil soup");
+    await expect.poll(dishHere).toBe("Lentil soup");
   } finally {
     await browser.close();
     await cloud.close();

@@ -1,7 +1,8 @@
 /**
  * What the journeys of one file share: a cloud of their own and a browser, both of which end with the file. Each
  * journey begins with a cloud that does everything right, and what it opens without a device ends with it: a till that
- * stays on goes on working, and slows down those after it.
+ * stays on goes on working, and slows down those after it. Of one that failed nothing is left: neither devices nor changes
+ * in the cloud, so that a second try begins as the first did.
  *
  *   const { cloud, browser } = await startJourneys();             // addRestaurant() makes somebody to sign in
  *   const { cloud, browser, openCounter } = await startDemo();    // in the demo restaurant
@@ -9,6 +10,7 @@
  */
 import type { Browser, BrowserContext, Page } from "playwright";
 import { afterAll, afterEach, beforeEach, inject } from "vitest";
+import type { StoredDocument } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import type { LocalOptions, RunningLocal } from "../local/server/start";
@@ -38,9 +40,25 @@ export async function startJourneys(
 ): Promise<Journeys> {
   const [cloud, browser] = await Promise.all([startTestCloud(options, filledWith), openBrowser()]);
   const devices: BrowserContext[] = [];
-  beforeEach(() => cloud.switches.set({}));
-  afterEach(async () => {
-    await Promise.all(devices.splice(0).map((device) => device.close()));
+  /** What the journey that is going on has changed, as it was before. */
+  const changed = new Map<string, StoredDocument | undefined>();
+  cloud.database.onCommit((changes) => {
+    for (const { path, before } of changes) if (!changed.has(path)) changed.set(path, before);
+  });
+  beforeEach(() => {
+    changed.clear();
+    cloud.switches.set({});
+  });
+  afterEach(async ({ task }) => {
+    const opened = devices.splice(0);
+    const hasFailed = task.result?.state === "fail";
+    await Promise.all((hasFailed ? browser.contexts() : opened).map((device) => device.close()));
+    if (!hasFailed) return;
+    await cloud.database.transaction((transaction) => {
+      for (const [path, before] of changed)
+        if (before) transaction.set(path, before.fields);
+        else transaction.delete(path);
+    });
   });
   afterAll(async () => {
     await browser.close();
@@ -53,19 +71,12 @@ export async function startJourneys(
     return page;
   };
   const share = <Shared>(open: (device: BrowserContext) => Promise<Shared>) => {
-    let device: BrowserContext | undefined;
     let opened: Promise<Shared> | undefined;
-    const openNew = async () => {
-      device = await browser.newContext({ viewport: FULL_SIZE });
-      return open(device);
-    };
-    afterEach(async ({ task }) => {
-      if (task.result?.state !== "fail") return;
-      opened = undefined;
-      await device?.close();
+    afterEach(({ task }) => {
+      if (task.result?.state === "fail") opened = undefined;
     });
     return () => {
-      opened ??= openNew();
+      opened ??= browser.newContext({ viewport: FULL_SIZE }).then(open);
       return opened;
     };
   };

@@ -254,7 +254,8 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
 
   cloud.switches.set({ connection: "silent" });
   await reload(till);
-  await order(till, "Ann").waitFor({ timeout: 5_000 });
+  // the kit by itself would take 30 seconds
+  await order(till, "Ann").waitFor({ timeout: 25_000 });
   await placeElsewhere("Ben");
   const local = {
     id: "loc_1",
@@ -283,7 +284,7 @@ test("a device cut off from the cloud goes on, and is whole again afterwards", a
   await chooseDay(till, "Today");
 
   cloud.switches.set({});
-  await order(till, "Ben").waitFor({ timeout: 60_000 });
+  await order(till, "Ben").waitFor();
   // the queue of the order screen has reached the cloud
   const { orderId, displayNumber } = await placeElsewhere("Cleo", { clientOrderId: "loc_1" });
   await order(till, `#${displayNumber}`).filter({ hasText: "Cleo" }).waitFor();

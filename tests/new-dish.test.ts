@@ -33,9 +33,7 @@ const orders = () =>
     .map(({ fields }) => fields as OrderDoc)
     .filter(({ items = [] }) => items.some(({ name }) => name?.startsWith("Fig")));
 
-test("a new dish is sold on the other device at once, and costs what its guest was told", {
-  timeout: 180_000,
-}, async () => {
+test("a new dish is sold on the other device at once, and costs what its guest was told", async () => {
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const tickets: string[] = [];
   await counter.route("http://127.0.0.1:17810/**", async (route) => {

@@ -53,7 +53,7 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);
   const stored = () => cloud.database.get(`branches/${BRANCH}/orders/${order.orderId}`)?.fields as OrderDoc;
-  await expect.poll(() => stored().paymentStatus, { timeout: 30_000 }).toBe("paid");
+  await expect.poll(() => stored().paymentStatus).toBe("paid");
   expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 2]);
   await device.close();
 });
@@ -106,8 +106,6 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   cloud.switches.set({});
   const added = () => ordersOfCloud().filter(({ clientOrderId }) => !before.has(clientOrderId));
   await expect
-    .poll(() => added().map(({ paymentStatus, amountPaid }) => [paymentStatus, amountPaid]), {
-      timeout: 80_000,
-    })
+    .poll(() => added().map(({ paymentStatus, amountPaid }) => [paymentStatus, amountPaid]))
     .toEqual([["paid", Number(due.replace("$", ""))]]);
 });

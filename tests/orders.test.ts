@@ -1,32 +1,25 @@
 import { rm } from "node:fs/promises";
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { RunningLocal } from "../local/server/start";
+import type { BrowserContext, Page } from "playwright";
+import { afterAll, beforeEach, expect, test } from "vitest";
 import type { Faults } from "../local/switches/switches";
-import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { openBrowser } from "./browser";
-import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
+import { startJourneys } from "./journeys";
+import { addRestaurant, buildTestPages } from "./local-cloud";
 
 declare const device: typeof import("./orders-page");
 declare const skip: (ms: number) => void;
 declare const store: import("../src/services/orders/today").TodayOrdersStore;
 
-let pagesDir: string;
-let cloud: RunningLocal;
-let browser: Browser;
+const pagesDir = await buildTestPages("orders-page.ts");
+const { cloud, share } = await startJourneys({ pagesDir });
+const restaurant = await addRestaurant(cloud.database);
 let till: BrowserContext;
-let restaurant: TestRestaurant;
 
-beforeAll(async () => {
-  pagesDir = await buildTestPages("orders-page.ts");
-  cloud = await startTestCloud({ pagesDir });
-  browser = await openBrowser();
-  till = await browser.newContext();
+const takeTill = share(async (device) => {
+  till = device;
   // an hour of waiting passes at once
   await till.addInitScript(`let skipped = 0; const now = Date.now; Date.now = () => now() + skipped;
     window.skip = (ms) => { skipped += ms; };`);
   // the device stands in the second branch of its account
-  restaurant = await addRestaurant(cloud.database);
   const { uid, branch } = restaurant;
   await cloud.database.transaction((transaction) =>
     transaction.merge(`restaurants/${uid}`, { branchCode: "FIRST", branchCodes: ["FIRST", branch] }),
@@ -35,11 +28,8 @@ beforeAll(async () => {
   await signIn(page);
   await page.close();
 });
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-  await rm(pagesDir, { recursive: true });
-});
+beforeEach(takeTill);
+afterAll(() => rm(pagesDir, { recursive: true }));
 
 async function openPage(): Promise<Page> {
   const page = await till.newPage();

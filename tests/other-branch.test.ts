@@ -52,7 +52,7 @@ test("cash for another branch's order is booked there, once, though the cloud wa
   await board.getByRole("button", { name: "New Order" }).waitFor();
   expect(order().amountPaid ?? 0).toBe(0);
   cloud.switches.set({});
-  await expect.poll(left, { timeout: 40_000 }).toHaveLength(2);
+  await expect.poll(left).toHaveLength(2);
   expect(order()).toMatchObject({ paymentStatus: "paid", amountPaid: 4.9, payments: [{}] });
   expect(await board.evaluate(() => localStorage.getItem("restaurantBranch"))).toBe(restaurant.branch);
 

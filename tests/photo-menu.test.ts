@@ -78,9 +78,7 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await payment.close();
 });
 
-test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", {
-  timeout: 120_000,
-}, async () => {
+test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", async () => {
   const [owner, other] = await Promise.all([openForGuests(), openEditor(demo, "Front counter")]);
   await enterAdminMode(owner, "1111");
   // only guests are asked for a PIN, and what a counter sells stays what it is

@@ -155,17 +155,17 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await register.getByRole("button", { name: "Send to Kitchen" }).click();
   cloud.switches.set({});
 
-  await card("Tess").waitFor({ timeout: 60_000 });
+  await card("Tess").waitFor();
   await row(register, "Tess").getByRole("button", { name: "⋮" }).click();
   await register.getByRole("button", { name: "Cancel (No-Show)" }).click();
   await register.getByRole("button", { name: "Cancel order" }).click();
   // no other guest's order takes its place under the finger
-  await register.getByText("Select an order to view its details").waitFor({ timeout: 60_000 });
+  await register.getByText("Select an order to view its details").waitFor();
   for (const gone of [card("Tess"), row(register, "Tess")]) {
-    await gone.waitFor({ state: "detached", timeout: 60_000 });
+    await gone.waitFor({ state: "detached" });
   }
   for (const guest of ["Rosa", "Yusuf"]) {
-    await expect.poll(() => card(guest).innerText(), { timeout: 60_000 }).toContain("Paid");
+    await expect.poll(() => card(guest).innerText()).toContain("Paid");
     expect(await row(register, guest).textContent()).toContain("Due $0.00");
   }
   const sold = orders()
@@ -176,12 +176,8 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   expect(sold.find(({ customerName }) => customerName === "Tess")?.paymentType).toBe("pay_later");
   expect(moneyOfAll(sold)).toMatchObject({ cash: drawer, over: 0 });
   const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
-  await expect
-    .poll(() => dishes.map((dish) => paper.split(dish).length - 1), { timeout: 60_000 })
-    .toEqual([1, 1, 1, 1]);
+  await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
   // once it is closed no ticket is sent to it: it has to tell of itself while it is open
   const devices = () => cloud.database.query({ collection: `branches/${BRANCH}/devices` });
-  await expect
-    .poll(() => devices().map(({ fields }) => fields.runtimeAppId), { timeout: 60_000 })
-    .toContain("corvanta-register");
-}, 240_000);
+  await expect.poll(() => devices().map(({ fields }) => fields.runtimeAppId)).toContain("corvanta-register");
+});

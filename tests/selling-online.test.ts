@@ -178,7 +178,7 @@ test("what is saved without a connection arrives whole once it is back", async (
   await page.locator("#saveOnlineOrderSettingsBtn").click();
   await page.getByText("The change will be saved once the connection is back.").waitFor();
   cloud.switches.set({});
-  await expect.poll(() => settings().deliveryRestaurantAddress, { timeout: 60_000 }).toBe("1 Pier Road");
+  await expect.poll(() => settings().deliveryRestaurantAddress).toBe("1 Pier Road");
   const view = () => cloud.database.get(`branches/${BRANCH}/views/kiosk`)!.fields;
   await expect.poll(() => view().onlineOrderPaymentLink).toBe("https://pay.example.com/harbor");
 });

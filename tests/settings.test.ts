@@ -65,10 +65,8 @@ test("larger type and another menu stay with their counter, through a start with
     }),
   );
   cloud.switches.set({});
-  await expect.poll(() => ofDevice().psOrdersFontScale, { timeout: 60_000 }).toBe(1.1);
-  await expect
-    .poll(() => counter.evaluate(() => localStorage["ps:ordersRows"]), { timeout: 60_000 })
-    .toBe("4");
+  await expect.poll(() => ofDevice().psOrdersFontScale).toBe(1.1);
+  await expect.poll(() => counter.evaluate(() => localStorage["ps:ordersRows"])).toBe("4");
   const viaKitchen = await counter.evaluate(
     (branch) => localStorage[`ps:panelPrintViaKitchen:v1:${branch}`],
     BRANCH,

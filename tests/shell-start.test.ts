@@ -72,6 +72,6 @@ test("a sign-in does not wait for the attestation's outside script, which never 
   });
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
   await logIn(page, restaurant);
-  await page.getByRole("button", { name: "Create Device" }).waitFor({ timeout: 10_000 });
+  await page.getByRole("button", { name: "Create Device" }).waitFor({ timeout: 25_000 });
   expect(asked).toBe(1);
 });

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { type Device, logIn, switchOn } from "./browser";
@@ -16,13 +16,13 @@ let cloud: RunningLocal;
 let restaurant: TestRestaurant;
 let till: Device | undefined;
 
-beforeAll(async () => {
+beforeEach(async () => {
   pagesDir = await buildTestPages("small-counter-page.ts");
   profile = await mkdtemp(join(tmpdir(), "till-"));
   cloud = await startTestCloud({ pagesDir });
   restaurant = await addRestaurant(cloud.database);
 });
-afterAll(async () => {
+afterEach(async () => {
   await till?.pullPlug();
   await cloud.close();
   for (const folder of [pagesDir, profile]) await rm(folder, { recursive: true, maxRetries: 5 });
@@ -66,6 +66,6 @@ test("a page of a few lines loses neither order nor cash when the network goes a
   expect(await page.evaluate("keptByBrowser")).not.toContain("cash_");
   await expect.poll(() => states(page)).toEqual(["paid"]);
   cloud.switches.set({});
-  await expect.poll(orders, { timeout: 60_000 }).toEqual([["loc_1", 10.8, [expect.anything()]]]);
+  await expect.poll(orders).toEqual([["loc_1", 10.8, [expect.anything()]]]);
   expect(await states(page)).toEqual(["paid"]);
 });

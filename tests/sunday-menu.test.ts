@@ -46,9 +46,7 @@ const menuOf = (branch: string, view: string) =>
     .query({ collection: `branches/${branch}/views/${view}/menu` })
     .map(({ path, fields }) => [path, { ...fields, updatedAt: 0 }]);
 
-test("a Sunday menu is made of the daily one and of dishes from the other restaurant, and both stay as they were", {
-  timeout: 120_000,
-}, async () => {
+test("a Sunday menu is made of the daily one and of dishes from the other restaurant, and both stay as they were", async () => {
   await sendToBar("Shakshuka");
   const [here, there] = [await openAdmin("B1"), await openAdmin("B2")];
   const [daily, brunch] = [menuOf("B1", "kiosk"), menuOf("B2", "brunch")];

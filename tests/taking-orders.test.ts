@@ -242,7 +242,7 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   await till.page.getByRole("option").filter({ hasText: "Pia Paid" }).getByText("$5.13 due").waitFor();
   cloud.switches.set({});
   await expect
-    .poll(() => ordersOf("Pia Paid").map(dishesOf), { timeout: 60_000 })
+    .poll(() => ordersOf("Pia Paid").map(dishesOf))
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ amountPaid: 28.08, remainingDue: 5.13 });
 

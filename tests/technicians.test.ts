@@ -1,26 +1,18 @@
 import { rm } from "node:fs/promises";
-import type { Browser, BrowserContext, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { RunningLocal } from "../local/server/start";
-import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
-import { logIn, openBrowser } from "./browser";
-import { addRestaurant, buildTestPages, startTestCloud } from "./local-cloud";
+import type { Page } from "playwright";
+import { afterAll, beforeEach, expect, test } from "vitest";
+import { startJourneys } from "./journeys";
+import { addRestaurant, buildTestPages } from "./local-cloud";
 
 declare const device: typeof import("./older-application-page");
 
-let pagesDir: string;
-let cloud: RunningLocal;
-let browser: Browser;
-let context: BrowserContext;
-let restaurant: TestRestaurant;
+const pagesDir = await buildTestPages("older-application-page.ts", ["older"], { besideScreens: true });
+const { cloud, openNewTill, share } = await startJourneys({ pagesDir });
+const restaurant = await addRestaurant(cloud.database);
+const branch = `branches/${restaurant.branch}`;
 let shell: Page;
-let branch: string;
 
-beforeAll(async () => {
-  pagesDir = await buildTestPages("older-application-page.ts", ["older"], { besideScreens: true });
-  cloud = await startTestCloud({ pagesDir });
-  restaurant = await addRestaurant(cloud.database);
-  branch = `branches/${restaurant.branch}`;
+const takeShell = share(async (device) => {
   await cloud.database.transaction((transaction) => {
     transaction.set(`${branch}/views/main`, { systemType: "new_panel" });
     transaction.set(`${branch}/views/main/menu/manifest`, { bundleVersion: 7, bundleHash: "a" });
@@ -29,19 +21,12 @@ beforeAll(async () => {
     transaction.set("orders/own", { restaurantId: restaurant.uid, total: 5, paymentType: "card" });
     transaction.set("orders/foreign", { restaurantId: "another", total: 5 });
   });
-  browser = await openBrowser();
-  context = await browser.newContext();
-  shell = await context.newPage();
-  await shell.goto(`${cloud.address}/zuriz-ivere.html`);
-  await logIn(shell, restaurant);
-  await shell.getByRole("button", { name: "Create Device" }).click();
-  await shell.getByText("No orders found.").waitFor();
+  return openNewTill(restaurant, device);
 });
-afterAll(async () => {
-  await browser.close();
-  await cloud.close();
-  await rm(pagesDir, { recursive: true, maxRetries: 5 });
+beforeEach(async () => {
+  shell = await takeShell();
 });
+afterAll(() => rm(pagesDir, { recursive: true, maxRetries: 5 }));
 
 function menuAt(price: number) {
   const tea = { id: "tea", title: "Tea", price, behavior: "ADD_TO_CART" };
@@ -59,7 +44,7 @@ const priceInShell = () =>
 
 test("an older application reads the menu that the shell has, and another only when its manifest says so", async () => {
   await expect.poll(priceInShell).toBe(3);
-  const page = await context.newPage();
+  const page = await shell.context().newPage();
   await page.goto(`${cloud.address}/older.html`);
   await page.waitForFunction("window.device");
   await page.evaluate(({ email, password }) => device.signIn(email, password), restaurant);
@@ -148,9 +133,7 @@ test("an order and its cash that an older program has left on the device reach t
   });
   await shell.reload();
   const orders = () => cloud.database.query({ collection: `${branch}/orders` }).map(({ fields }) => fields);
-  await expect
-    .poll(orders, { timeout: 20_000 })
-    .toMatchObject([{ clientOrderId: "loc_older", cashPaid: 3, payments: [{}] }]);
+  await expect.poll(orders).toMatchObject([{ clientOrderId: "loc_older", cashPaid: 3, payments: [{}] }]);
   const left = () => Object.keys(localStorage).filter((key) => /^zel:(ops:|outbox:\D+:v1$)/.test(key));
   expect(await shell.evaluate(left)).toEqual([]);
 });
@@ -170,7 +153,7 @@ test("a device without its menus gets them back from a file while the cloud is a
   await shell.reload();
   await expect.poll(priceInShell).toBe(1);
   cloud.switches.set({});
-  await expect.poll(priceInShell, { timeout: 60_000 }).toBe(3);
+  await expect.poll(priceInShell).toBe(3);
   await shell.evaluate((text) => window.Brain!.importLocalCache({ backup: text }), backup);
   await expect.poll(priceInShell).toBe(3);
 });

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import type { RunningLocal } from "../local/server/start";
 import { DAY } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
@@ -21,15 +21,17 @@ let cloud: RunningLocal;
 let restaurant: TestRestaurant;
 const tills: Till[] = [];
 
-beforeAll(async () => {
+beforeEach(async () => {
+  drawer = 0;
   pagesDir = await buildTestPages("counter-page.ts", ["m2", "payment"], { besideScreens: true });
   cloud = await startTestCloud({ pagesDir });
   restaurant = await addRestaurant(cloud.database);
 });
-afterAll(async () => {
-  for (const { device } of tills) await device.pullPlug();
+afterEach(async () => {
+  const used = tills.splice(0);
+  for (const { device } of used) await device.pullPlug();
   await cloud.close();
-  for (const folder of [pagesDir, ...tills.map(({ profile }) => profile)]) {
+  for (const folder of [pagesDir, ...used.map(({ profile }) => profile)]) {
     await rm(folder, { recursive: true, maxRetries: 5 });
   }
 });
@@ -164,7 +166,7 @@ test("two tills in an hour of bad luck: drawer, boards and cloud agree, and ever
     "#7 walkin $64.80 Paid",
   ];
   for (const till of [steady, unlucky]) {
-    await expect.poll(() => boardOf(till), { timeout: 60_000 }).toEqual(states);
+    await expect.poll(() => boardOf(till)).toEqual(states);
   }
   // of several sentences one is shown at a time, and the next when that is dismissed
   let told = "";
@@ -181,7 +183,7 @@ test("two tills in an hour of bad luck: drawer, boards and cloud agree, and ever
       /#2: Cancelled, \$21.60 was paid/,
     ].filter((sentence) => !sentence.test(told));
   };
-  await expect.poll(readOn, { timeout: 30_000 }).toEqual([]);
+  await expect.poll(readOn).toEqual([]);
   const bills = cloud.database.query({ collection: `branches/${restaurant.branch}/orders` });
   expect(moneyOfAll(bills.map(({ fields }) => fields as OrderDoc)).cash).toBe(drawer);
-}, 180_000);
+});

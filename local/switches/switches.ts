@@ -75,7 +75,8 @@ export function createSwitches(): Switches {
 
   function set(next: Faults): void {
     const cut = faults.connection !== next.connection;
-    faults = next;
+    // what is counted down here stays whole there
+    faults = structuredClone(next);
     if (!cut) return;
     // also what was under way; a line that was silent is dead once the connection is back
     for (const response of open) {
