@@ -212,7 +212,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
       }
       <div class="menu-name">
         ${textField({ name: "quickItemTitle", label: "Title", placeholder: "Item name", error: errors.title ?? "", hint: oneOf(form), ...field("title") })}
-        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price) || addedTo(form), ...field("price") })}
+        ${numberField({ name: "quickItemPrice", label: "Price", placeholder: "0", before: "$", error: errors.price, hint: readAs(form.price) || chargedFor(form), ...field("price") })}
       </div>
       ${form.place.level === "category" || isAddOn(form) ? nothing : directBox(form, set)}
       <div class="menu-kitchen">
@@ -250,8 +250,11 @@ function readAs(typed: string): string {
   return price === undefined || /^[\d.]*$/.test(typed) ? "" : moneyText(toCents(price));
 }
 
-/** Else somebody types the whole price of the large one, and its guest pays for both. */
-const addedTo = ({ place }: ItemForm) => (rankOf(place.level) > 1 ? "Added to the dish's price." : "");
+/** Else somebody types the whole price of the large one, and its guest pays for both; or waits for a category to be sold. */
+const chargedFor = ({ place }: ItemForm) => {
+  if (place.level === "category") return "Only its dishes are sold.";
+  return rankOf(place.level) > 1 ? "Added to the dish's price." : "";
+};
 
 /** Else "Oat milk" takes the place of "Large", and its guest pays for one of them. */
 const oneOf = (form: ItemForm) =>
