@@ -38,7 +38,10 @@ export function splitView(props: SplitProps): TemplateResult {
       <button type="button" class="split-add">${sign("plus")}Add</button>
     </div>
     <footer>
-      <p id="splitError" class="split-error" role="alert">${error}</p>
+      <p class="split-note">
+        <span id="splitError" class="split-error" role="alert">${error}</span>
+        ${error ? nothing : "Tap a dish, then the ticket on which it belongs."}
+      </p>
       ${button({ label: "Cancel", onTap: props.onCancel })}
       ${button({ label: "Split", look: "main", busy: isWaiting, onTap: props.onConfirm })}
     </footer>
