@@ -109,9 +109,12 @@ test("nobody is asked for a card any longer once another till has taken the mone
   };
   await takeCash("cash_1", 100);
   await payment.getByText("Another counter has changed what is due").waitFor();
+  await takeCash("cash_2", 100);
+  // it takes the place of what was said before
+  await payment.getByText("is due now, not").waitFor();
   const rest = await askForCard();
-  expect(rest.amountCents).toBe(asked.amountCents - 100);
-  await takeCash("cash_2", rest.amountCents);
+  expect(rest.amountCents).toBe(asked.amountCents - 200);
+  await takeCash("cash_3", rest.amountCents);
 
   await expect.poll(atReader).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();

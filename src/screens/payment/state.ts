@@ -1,6 +1,7 @@
 import type { Cents } from "../../base/money";
 import { textOf } from "../../base/text";
 import type { OrderReference as SentReference } from "../../services/frames/messages";
+import { moneyOf } from "../../services/orders/rules/money/money";
 import type { Tender } from "../../services/orders/rules/order-document";
 import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../services/orders/today";
 import { getServiceFees } from "../../services/payments/fee-settings";
@@ -20,9 +21,16 @@ export interface Payment {
   /** The order as he was told of it: somebody else can change it while he reaches for his wallet. */
   told?: TodayOrderRow | undefined;
   isSplitting: boolean;
-  message?: { text: string; isError: boolean } | undefined;
+  message?: Message | undefined;
   /** What was taken last, for the receipt. */
   change: Cents;
+}
+
+interface Message {
+  text: string;
+  isError: boolean;
+  /** What was due then. Once it has changed, that is what somebody with money in his hand has to read. */
+  due: Cents;
 }
 
 let payment: Payment | undefined;
@@ -77,12 +85,17 @@ export function change(patch: Partial<Payment>): void {
 }
 
 export function say(text: string, isError = false): void {
-  change({ message: text === "" ? undefined : { text, isError } });
+  change({ message: text === "" ? undefined : { text, isError, due: dueNow() } });
 }
 
 /** No card is charged: what is due has no fee for one any more. */
 export function refuse(text: string): void {
-  change({ method: undefined, message: { text, isError: true } });
+  change({ method: undefined, message: { text, isError: true, due: dueNow() } });
+}
+
+function dueNow(): Cents {
+  const order = getOrder();
+  return order ? moneyOf(order).due : 0;
 }
 
 /** As it stands now, also when it has got its cloud id or another till has changed it. */

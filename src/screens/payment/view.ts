@@ -269,7 +269,7 @@ interface Sentence {
 
 function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due }: Figures): Sentence {
   const { message: said, method: way, told = order } = payment;
-  if (said) return { text: said.text, ...(said.isError && { look: "error" }) };
+  if (said?.due === moneyOf(order).due) return { text: said.text, ...(said.isError && { look: "error" }) };
   if (due <= 0) return whyNothingIsDue(order);
   const changed = newDueText(dueOf(told, way, payment.fees).due, due);
   if (changed) return { text: changed, look: "error stop" };
