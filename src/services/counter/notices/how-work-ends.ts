@@ -84,7 +84,7 @@ async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
   }
   const over = overText(moneyOf(order));
   if (over === "") return;
-  const text = `Order #${getDisplayNumber(order)}: ${over}. Somebody else has taken money for it or changed it meanwhile.`;
+  const text = `Order #${getDisplayNumber(order)}: ${over}. It was paid twice, or changed meanwhile.`;
   showPanelWarningBanner(text);
 }
 
