@@ -2,7 +2,7 @@ import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
-import { DAY, HOUR, SECOND, startOfDay } from "../../base/time";
+import { DAY, HOUR, SECOND } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followRecords } from "../../services/cloud/follow";
@@ -20,7 +20,12 @@ import {
 import { deviceForPrinter } from "../../services/kitchen-print/rules/bindings";
 import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
-import { missingTickets, originsOf, startOfCooking } from "../../services/kitchen-print/rules/to-cook";
+import {
+  beginOfKitchenDay,
+  missingTickets,
+  originsOf,
+  startOfCooking,
+} from "../../services/kitchen-print/rules/to-cook";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
@@ -142,14 +147,14 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       Object.assign(kitchen, day);
       lookInTurn();
     });
-  let begin = beginOfDay();
+  let begin = beginOfKitchenDay(currentTime());
   let endDay = follow(begin);
   followKitchenPrinters(branch);
   kitchenPrintersChanged.listen(lookInTurn);
   setInterval(async () => {
     // nobody reloads the page, and each day more would make it slow
-    if (beginOfDay() >= begin + DAY || begin > currentTime()) {
-      begin = beginOfDay();
+    if (beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime()) {
+      begin = beginOfKitchenDay(currentTime());
       endDay();
       endDay = follow(begin);
     }
@@ -167,9 +172,6 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   window.getKitchenPrintRouteMode = () => "panel";
   return kitchen;
 }
-
-/** After midnight the last guests of the evening still wait. */
-const beginOfDay = () => Math.min(startOfDay(currentTime()), currentTime() - 3 * HOUR);
 
 /** Follows the orders since then and those for later, with the tickets that the kitchen has asked for. */
 function followDay(

@@ -106,6 +106,10 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   expect(await look()).toEqual(["2", "3", "5", "7"]);
   await askFor("K2_kitchen_1", 0);
   expect(await look()).toEqual([]);
+  // it follows no order of yesterday
+  await askFor("K8_kitchen_1", DAY / MINUTE, { orderId: "K8", ...ticket });
+  store.upsertFromCloudList([order("8", DAY / MINUTE, changed)]);
+  expect(await look()).toEqual(["8"]);
 });
 
 test("a counter that looks for signs of the kitchen prints also the ticket that comes in the same moment", async () => {

@@ -7,10 +7,10 @@ import { isDeviceActive } from "../devices/rules/device-types";
 import { findUnprinted } from "../kitchen-print/bindings";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
-import type { PrintJob } from "../kitchen-print/rules/job";
-import { missingTickets, originsOf, startOfCooking } from "../kitchen-print/rules/to-cook";
+import { isKv2CloudPrintJob, type PrintJob } from "../kitchen-print/rules/job";
+import { beginOfKitchenDay, missingTickets, originsOf, startOfCooking } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
-import { getOrderDateMs, orderIdOf } from "../orders/rules/order-row";
+import { getOrderDateMs, getOrderScheduledMs, orderIdOf } from "../orders/rules/order-row";
 import type { TodayOrderRow } from "../orders/today";
 import { readSettings } from "../platform/settings";
 import { findOrder, listOrders } from "./orders";
@@ -21,7 +21,7 @@ const LATE = 3 * MINUTE;
 const NEWS_FOR = 12 * HOUR;
 
 interface Silence extends TicketTrouble {
-  /** Nobody has asked for the ticket. Otherwise there is no counter that could be asked. */
+  /** No screen is on that would ask for the ticket. Otherwise it cannot ask for this one. */
   isOff: boolean;
 }
 
@@ -99,9 +99,17 @@ const firstTicketAt = (order: TodayOrderRow) =>
 const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
+/** Changed on another day than it was made for: then the kitchen's screen follows it no more, and asks for nothing. */
+function isChangedTooLate(order: TodayOrderRow, now: number): boolean {
+  const madeFor = Math.max(readTime(order.createdAt) ?? 0, getOrderScheduledMs(order));
+  const begin = beginOfKitchenDay(now);
+  return madeFor < begin && changedAt(order) > begin;
+}
+
 function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
   const newsAt = Math.max(0, ...[firstTicketAt(order), changedAt(order)].filter((at) => at <= until));
-  if (newsAt <= heardAt || newsAt < until - NEWS_FOR) return false;
+  const isAskedFor = newsAt <= heardAt && !isChangedTooLate(order, until);
+  if (isAskedFor || newsAt < until - NEWS_FOR) return false;
   // what the cloud does not have yet, no screen can ask for
   const { source, pendingEdit } = order.__v2LocalMeta;
   return source === "cloud" && !pendingEdit;
@@ -116,19 +124,25 @@ async function findTrouble(
   const orders = listOrders();
   const jobs = (await Promise.all([...originsOf(order, orders)].map(readJobsOf))).flat();
   const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders, now });
+  // the next change of the same order is news again
+  const about = { jobId: `${orderIdOf(order)} ${changedAt(order)}`, order: getDisplayNumber(order) };
+  if (isChangedTooLate(order, now)) {
+    // what is cancelled of it now, nobody is making; without any ticket the kitchen prints by itself
+    const isMore =
+      jobs.some(isKv2CloudPrintJob) &&
+      missing.some(({ order: ticket }) => ticket.type !== "cancel_after_kitchen");
+    return isMore ? { ...about, sentence: OF_OTHER_DAY, isOff: false } : undefined;
+  }
   if (missing.length === 0) return undefined;
   const stations = new Set(missing.map(({ printer }) => printer.id));
   const unprinted = (await askUnprinted()).filter(({ id }) => stations.has(id));
   const isOff = unprinted.length < stations.size;
   const names = unprinted.map(({ name }) => `"${name}"`).join(", ");
-  return {
-    // the next change of the same order is news again
-    jobId: `${orderIdOf(order)} ${changedAt(order)}`,
-    order: getDisplayNumber(order),
-    sentence: sentence(jobs.length === 0, isOff ? "" : names),
-    isOff,
-  };
+  return { ...about, sentence: sentence(jobs.length === 0, isOff ? "" : names), isOff };
 }
+
+const OF_OTHER_DAY =
+  "The kitchen gets no ticket for what was added, as this order is of another day. Tell the cooks.";
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
   const jobs = await awaitAnswer(readMatches(branchCollection("printJobs").path, { orderId }));

@@ -1,6 +1,6 @@
 import { readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
-import { MINUTE, readTime } from "../../../base/time";
+import { HOUR, MINUTE, readTime, startOfDay } from "../../../base/time";
 import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { recordsOf } from "../../orders/rules/money/taken";
@@ -30,6 +30,9 @@ interface Kitchen {
   orders: readonly OrderRow[];
   now: number;
 }
+
+/** Since when the kitchen's screen follows orders: after midnight the last guests of the evening still wait. */
+export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now - 3 * HOUR);
 
 /** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
 export function startOfCooking(order: OrderRow): number {
