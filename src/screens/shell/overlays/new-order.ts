@@ -161,6 +161,7 @@ function finish(message: FrameMessages["m2:done"]): void {
       place: "left",
       ttlMs: 2_600,
     });
+    tellOfNoKitchen().catch(() => {});
   }
   const isPaid = message.action === "checkout" && !message.cancelled;
   if (isPaid && reference.orderId) {
@@ -175,4 +176,15 @@ function finish(message: FrameMessages["m2:done"]): void {
     }
     reveal();
   } else overlay.close();
+}
+
+/** In a new branch nobody reads what is sent there. */
+async function tellOfNoKitchen(): Promise<void> {
+  const [{ areKitchenPrintersKnown, getKitchenPrinters }, { findTicketGap }] = await Promise.all([
+    import("../../../services/kitchen-print/printers"),
+    import("../../../services/kitchen-print/bindings"),
+  ]);
+  if (!areKitchenPrintersKnown() || getKitchenPrinters().length > 0) return;
+  const gap = await findTicketGap();
+  if (gap !== "") showToast(gap, "error", { ttlMs: 8_000 });
 }
