@@ -143,6 +143,11 @@ test("each station reads what it makes: its dishes with all that is on them, and
     [[voided], named("bar")],
     [[{ ...soup, path: options }], named("bar"), ["4 Ranch"]],
     [[soup], { ...named("bar"), groupIds: ["__all__"] }, ["2 Soup"]],
+    [
+      [{ ...soup, extraPrinterRoutes: ["Bar Printer"] }],
+      { ...named("bar"), groupIds: ["bar_printer"] },
+      ["2 Soup"],
+    ],
   ];
   for (const [items, printer, expected] of cases) {
     const made = ticketFor({ ...order, items }, printer)?.items as (typeof soup)[] | undefined;

@@ -154,6 +154,14 @@ export function normalizeGroupIds(raw: unknown): string[] {
   return [...new Set(ids)].filter((id) => id !== "");
 }
 
+/**
+ * The groups that a dish goes to. Older menus name one as people write it: what such a menu calls "Bar Printer" is a group
+ * "barprinter", and the station of that name takes "bar_printer".
+ */
+export function groupsNamedBy(routes: readonly string[] = []): string[] {
+  return normalizeGroupIds(routes.flatMap((route) => [route, route.trim().replace(/\s+/g, "_")]));
+}
+
 export function normalizeConnection(raw: unknown): ConnectionType {
   const connection = wordOf(raw);
   if (["android", "tcp", "networkandroid"].includes(connection)) return "networkandroid";

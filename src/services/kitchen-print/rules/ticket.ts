@@ -4,7 +4,7 @@ import { type OrderLine, type PathEntry, withoutCount } from "../../orders/rules
 import { lineTexts } from "../../orders/rules/items/line-texts";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
-import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer, normalizeGroupIds } from "./printers";
+import { beganToTake, GROUP_ALL_ID, groupsNamedBy, type KitchenPrintV2Printer } from "./printers";
 
 /** An order as one kitchen printer prints it: the main one all of it, a station what the menu sends there. */
 
@@ -13,7 +13,7 @@ type Station = Pick<KitchenPrintV2Printer, "isMain" | "groupIds">;
 const takesAll = ({ isMain, groupIds }: Station) => isMain || groupIds.includes(GROUP_ALL_ID);
 
 const goesTo = ({ groupIds }: Station, { extraPrinterRoutes }: { extraPrinterRoutes?: string[] }) =>
-  normalizeGroupIds(extraPrinterRoutes).some((group) => groupIds.includes(group));
+  groupsNamedBy(extraPrinterRoutes).some((group) => groupIds.includes(group));
 
 export function hasContentFor(order: PrintedOrder, printer: Station): boolean {
   return takesAll(printer) || itemsFor(order, printer).length > 0;
@@ -49,7 +49,7 @@ export const concerns = (printer: Station, line: OrderLine) =>
 
 /** Since when the printer is asked for such a dish: 0 for always. */
 export function takenSince(printer: KitchenPrintV2Printer, line: OrderLine): number {
-  const routes = [line, ...line.path].flatMap((entry) => normalizeGroupIds(entry.extraPrinterRoutes));
+  const routes = [line, ...line.path].flatMap((entry) => groupsNamedBy(entry.extraPrinterRoutes));
   const ways = [GROUP_ALL_ID, ...routes].filter((group) => printer.groupIds.includes(group));
   return ways.length > 0 ? Math.min(...ways.map((group) => beganToTake(printer, group))) : 0;
 }
