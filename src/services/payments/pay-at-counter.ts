@@ -14,5 +14,8 @@ export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
   return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
 }
 
-/** So long a guest waits for the cloud's number before he hears the one that this device has guessed: another may get it. */
+/**
+ * So long a guest waits for the cloud's number before he hears the one that this device has guessed: another may get it. At a
+ * counter somebody has paid and gone by then.
+ */
 export const NUMBER_WAITS = 4 * SECOND;

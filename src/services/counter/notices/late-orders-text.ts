@@ -8,6 +8,7 @@ import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
+import { NUMBER_WAITS } from "../../payments/pay-at-counter";
 
 /** With a connection the cloud has an order within a second or two. */
 const LATE = 20 * SECOND;
@@ -87,7 +88,7 @@ export function newNumber(order: OrderRow, orders: readonly OrderRow[]): string 
 
 /** What the guest has heard at the counter: the device's own number only where the cloud's came late. */
 function numberTold(order: OrderRow): string {
-  const wasLate = (readTime(order.createdAt) ?? 0) - getOrderDateMs(order) > LATE;
+  const wasLate = (readTime(order.createdAt) ?? 0) - getOrderDateMs(order) > NUMBER_WAITS;
   return (wasLate && textOf(order.localDisplayNumber)) || getDisplayNumber(order);
 }
 

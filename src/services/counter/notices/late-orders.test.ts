@@ -42,6 +42,9 @@ test("of two guests who were told one number, counters hear who has which by now
   expect(newNumber(late, [late, ...day])).toMatch(
     /^#12 \(12:41.PM, \$18.40\) is now #14, #12 \(Bo, 12:38.PM, \$9.50\) stays$/,
   );
+  // a short outage is long enough for a guest to pay and to go
+  const [soon, sooner] = [10, 1].map((s) => ({ ...late, createdAt: now + 41 * MINUTE + s * SECOND }));
+  expect([soon, sooner].map((each) => newNumber(each!, [each!, ...day]) !== "")).toEqual([true, false]);
   const pushedOn = order("Bo", 9.5, 38, { localDisplayNumber: "11", createdAt: now + 50 * MINUTE });
   expect(newNumber(late, [late, pushedOn])).toMatch(/is now #14$/);
   const known = [order("Ann", 5, 41, renumbered), { ...late, parentOrderId: "12" as CloudOrderId }, ...day];
