@@ -116,7 +116,7 @@ async function takeCash(tendered: Cents): Promise<void> {
     tender: nextTender(payment.tender),
     isSplitting: false,
     message: undefined,
-    told: undefined,
+    told: { ...order, ...paid },
   });
   const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
   showResult({ total, addons: rest > 0 ? 0 : addonsDue, cashPaid, cardPaid, tendered, change: back, rest });

@@ -354,6 +354,7 @@ function showCharged({ attempt, reply }: Run): void {
     change: 0,
     tender: nextTender(payment.tender),
     isSplitting: false,
+    told: order,
   });
   const { cash, card } = moneyOf(order);
   const addons = rest > 0 ? 0 : addonsDue;
