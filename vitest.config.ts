@@ -1,8 +1,8 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { PATIENCE } from "./tests/browser.ts";
 import { findChromium } from "./tests/chromium.ts";
 import { LongestFirst } from "./tests/longest-first.ts";
+import { PATIENCE } from "./tests/patience.ts";
 
 const shared = {
   exclude: ["**/node_modules/**", "**/dist/**"],

@@ -3,12 +3,7 @@ import { once } from "node:events";
 import { createInterface } from "node:readline";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright";
 import { findChromium } from "./chromium";
-
-/**
- * How long a journey waits for one thing. What is there is found at once; on a busy machine a try more of what a till has to
- * send may fail, and the pause before the next one takes up to a minute.
- */
-export const PATIENCE = 90_000;
+import { PATIENCE } from "./patience";
 
 export async function openBrowser(): Promise<Browser> {
   const browser = await chromium.launch({ executablePath: findChromium() });

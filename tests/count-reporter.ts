@@ -22,6 +22,8 @@ export default class CountReporter implements Reporter {
           );
         }
         if (state === "failed") failed++;
+        for (const shown of test.meta().shown ?? [])
+          console.log(`\nWhen it failed there stood: ${test.fullName}\n${shown}`);
       }
     }
     process.on("exit", () => process.stdout.write(`\n${passed} passed, ${failed} failed\n`));

@@ -8,7 +8,7 @@
  *   const { cloud, browser, openCounter } = await startDemo();    // in the demo restaurant
  *   const takeCounter = shareCounter();                           // one till for all journeys of the file
  */
-import type { Browser, BrowserContext, Page } from "playwright";
+import type { Browser, BrowserContext, Frame, Page } from "playwright";
 import { afterAll, afterEach, beforeEach, inject } from "vitest";
 import type { StoredDocument } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
@@ -17,6 +17,13 @@ import type { LocalOptions, RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { chooseDevice, logIn, openBrowser } from "./browser";
 import { addRestaurant, deleteOrder, startTestCloud } from "./local-cloud";
+
+declare module "vitest" {
+  interface TaskMeta {
+    /** What stood on all pages when a try of the journey failed. */
+    shown?: string[];
+  }
+}
 
 interface Journeys {
   cloud: RunningLocal;
@@ -52,6 +59,7 @@ export async function startJourneys(
   afterEach(async ({ task }) => {
     const opened = devices.splice(0);
     const hasFailed = task.result?.state === "fail";
+    if (hasFailed) task.meta.shown = [...(task.meta.shown ?? []), await textsOf(browser)];
     await Promise.all((hasFailed ? browser.contexts() : opened).map((device) => device.close()));
     if (!hasFailed) return;
     await cloud.database.transaction((transaction) => {
@@ -127,6 +135,19 @@ async function openShell(
   await page.goto(`${cloud.address}/zuriz-ivere.html`);
   await logIn(page, account);
   return page;
+}
+
+/** Of all pages that are open, and of what they frame. Dialogs and messages stand at the end. */
+async function textsOf(browser: Browser): Promise<string> {
+  const frames = browser.contexts().flatMap((device) => device.pages().flatMap((page) => page.frames()));
+  const read = async (frame: Frame) => {
+    const text = await frame
+      .locator("body")
+      .innerText({ timeout: 5_000 })
+      .catch(() => "(no answer)");
+    return `--- ${frame.url()}\n${text.replace(/\s*\n\s*/g, " | ").slice(-2_000)}`;
+  };
+  return (await Promise.all(frames.map(read))).join("\n");
 }
 
 const FULL_SIZE = { width: 1920, height: 1080 };
