@@ -84,6 +84,7 @@ function draw(): void {
     return;
   }
   const { text, dismissed } = warning;
+  const others = warnings.length - 1;
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
   const dismiss = () => {
@@ -92,7 +93,7 @@ function draw(): void {
   };
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
-      ${warnings.length > 1 ? html`<small>${warnings.length - 1} more</small>` : nothing}
+      ${others > 0 ? html`<small>${others} more ${others === 1 ? "notice" : "notices"}</small>` : nothing}
       ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
       <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
     banner,
