@@ -3,7 +3,7 @@ import { firstText, textOf } from "../../../src/base/text";
 import { branchSettingsPath } from "../../../src/services/cloud/rules/branch-settings";
 import type { PaidFigures } from "../../../src/services/orders/rules/money/pay";
 import type { CloudOrderId, OrderDoc } from "../../../src/services/orders/rules/order-document";
-import { isReplaced } from "../../../src/services/orders/rules/state";
+import { isReplaced, waitsForMoney } from "../../../src/services/orders/rules/state";
 import { successorIdsOf } from "../../../src/services/orders/rules/successors";
 import { readTaxRate } from "../../../src/services/orders/rules/totals";
 import {
@@ -76,14 +76,10 @@ export function findBills(
  * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
  * away, taken off, or free from the start. So does one that the counter sends on.
  */
-export function begunAfter(
-  { orderStatus, sentToKitchen }: OrderDoc,
-  { balanceDueCents }: PaidFigures,
-  isSentOn = false,
-) {
-  if ((balanceDueCents > 0 && !isSentOn) || !orderStatus?.startsWith("AWAITING_")) return {};
+export function begunAfter(order: OrderDoc, { balanceDueCents }: PaidFigures, isSentOn = false) {
+  if ((balanceDueCents > 0 && !isSentOn) || !waitsForMoney(order)) return {};
   const kitchen = { sentToKitchen: true, sentToKitchenAt: SERVER_TIME, isVisibleToKitchen: true };
-  return { orderStatus: "NEW", ...(!sentToKitchen && kitchen) };
+  return { orderStatus: "NEW", ...(!order.sentToKitchen && kitchen) };
 }
 
 /** An id that is about to stand in a path, where a slash would lead to another document. */

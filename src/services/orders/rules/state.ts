@@ -45,9 +45,13 @@ export function isMergedSource(order: OrderDoc): boolean {
   return order.isMergedSource === true || statusOf(order) === "merged_source";
 }
 
+export function waitsForMoney({ orderStatus }: OrderDoc): boolean {
+  return textOf(orderStatus).startsWith("AWAITING_");
+}
+
 /** Ordered at a kiosk, and to be paid at the counter before the kitchen makes it. */
-export function isHeldBack({ sentToKitchen, orderStatus }: OrderDoc): boolean {
-  return !sentToKitchen && orderStatus?.startsWith("AWAITING_") === true;
+export function isHeldBack(order: OrderDoc): boolean {
+  return !order.sentToKitchen && waitsForMoney(order);
 }
 
 /** Left on the order screen. */
