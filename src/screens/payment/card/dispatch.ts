@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
+import { isForGuests } from "../../../services/devices/binding";
 import { findHomeBranch, findVisitedBranch } from "../../../services/identity/context";
 import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
@@ -273,7 +274,8 @@ export function followCharges(): void {
       draw(run, state, before);
     } else if (state === "charged") {
       shown.set(key, state);
-      showToast(`Order #${displayNumber} is paid by card.`, "success");
+      // the next guest stands there by then
+      if (!isForGuests()) showToast(`Order #${displayNumber} is paid by card.`, "success");
     }
   });
 }
