@@ -284,10 +284,14 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
     "kitchen 1: 2 Cola, 1 Hurry",
     "kitchen 1: 1 Burger",
   ]);
+  cook({ id: "o8", items: [cola(1)] });
   for (const groupIds of [["fryer", "soda"], ["fryer"], ["__all__"], ["fryer", "soda"]]) {
     save([kitchen, { ...fryer, groupIds }, bar]);
     expect(cook({ items: [cola(2), note] }, burger())).toEqual([]);
   }
+  const iced = { id: "o8", items: [{ ...cola(1), note: "No ice" }] };
+  expect(cook(iced).slice(2)).toEqual(["fryer 1: not 1 Cola", "fryer 2: added 1 Cola"]);
+  expect(cook(iced)).toEqual([]);
   save([...printers, { ...bar, id: "new", groupIds: ["soda"] }]);
   expect(cook({ items: [cola(3), note] })).toEqual([
     "kitchen 2: added 1 Cola",

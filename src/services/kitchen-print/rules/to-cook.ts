@@ -122,7 +122,10 @@ function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }:
  */
 function unitsOf(id: string, { printer, jobs, mainJobs }: Told): Map<string, OrderLine> {
   const units = new Map<string, OrderLine>();
-  for (const job of [...jobs, ...mainJobs].filter(({ orderId }) => orderId === id)) {
+  const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? Number.MAX_SAFE_INTEGER;
+  const asked = [...mainJobs, ...jobs].filter(({ orderId }) => orderId === id);
+  // the last one says how the dish is made: by an older one it would be taken back again and again
+  for (const job of asked.sort((one, other) => timeOf(one) - timeOf(other))) {
     const orderPayload = recordOf(job.orderPayload);
     const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
