@@ -25,6 +25,10 @@ beforeEach(async () => {
   const orders: Record<string, Changes> = {
     soup: { ...cash, displayNumber: "1", items: [{ name: "Soup", quantity: 2, totalPrice: 20 }] },
     twice: { ...cash, displayNumber: "2" },
+    back: {
+      ...{ type: "refund", orderNumber: "1-R1", refundMethod: "cash", paymentStatus: "paid" },
+      ...{ subtotal: -10, tax: -0.8, total: -10.8 },
+    },
     missed: { displayNumber: "3", total: 15, noshow: true, status: "cancelled" },
   };
   await cloud.database.transaction((transaction) => {
@@ -54,7 +58,7 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.goto(`${cloud.address}/reports.html`);
   await logIn(page, restaurant);
   await unlock(page, restaurant.bossPin);
-  await expect.poll(() => figure(page, "Cash on Hand")).toBe("$38.20");
+  await expect.poll(() => figure(page, "Cash on Hand")).toBe("$27.40");
 
   cloud.switches.set({
     calls: [{ name: "deleteOrderByPin", loseAnswer: true }],
@@ -73,7 +77,7 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.getByPlaceholder("PIN").fill(restaurant.bossPin);
   await page.getByRole("button", { name: "Delete", exact: true }).click();
   await page.getByText("The payouts could not be read").waitFor();
-  expect(await figure(page, "Cash on Hand")).toBe("$21.60");
+  expect(await figure(page, "Cash on Hand")).toBe("$10.80");
   const logs = cloud.database.query({ collection: `branches/${restaurant.branch}/securityLogs` });
   expect(logs.map(({ fields }) => fields.reason)).toContain("Order #1 deleted: $21.60, $21.60 paid");
 
@@ -81,18 +85,24 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.getByLabel("Start Date").fill("0226-01-01");
   await page.getByRole("button", { name: "Run Reports" }).click();
   await page.getByText("These days are more than ten years.").waitFor();
-  expect(await figure(page, "Cash on Hand")).toBe("$21.60");
+  expect(await figure(page, "Cash on Hand")).toBe("$10.80");
   await page.close();
 });
 
-test("the shell's reports show what a role allows, and nothing once they are left", async () => {
+test("the shell's reports agree with Today's Net, show what a role allows, and nothing once they are left", async () => {
   const page = await openNewTill(restaurant);
+  await page.getByTitle("Today's Net Profit").click();
+  await page.getByPlaceholder("PIN").fill("2222");
+  await page.keyboard.press("Enter");
+  // money given back is no order on the board, and counts all the same
+  await expect.poll(() => page.getByText("Subtotal (paid)").locator("b").innerText()).toBe("$30.00");
+  await page.getByRole("button", { name: "Done" }).click();
   const reports = page.frameLocator("#reportsFrame");
   const open = async (pin: string) => {
     await page.getByRole("button", { name: "Settings" }).click();
     await page.getByRole("button", { name: "Reports" }).click();
     await unlock(reports, pin);
-    await expect.poll(() => figure(reports, "Net Sales")).toBe("$43.20");
+    await expect.poll(() => figure(reports, "Net Sales")).toBe("$32.40");
   };
   await open("2222");
   const withheld = ["Deleted", "Expenses", "No-Show Orders", "Unsent Orders", "Created"];

@@ -25,7 +25,7 @@ import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
 import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
 import { isFromPlatform } from "./rules/platforms";
-import { isReplaced } from "./rules/state";
+import { isRefundTicket, isReplaced } from "./rules/state";
 import { sourcesOf, successorIdsOf } from "./rules/successors";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
@@ -129,6 +129,12 @@ export class TodayOrdersStore {
     this.ensureCurrentDay();
     this.list ??= listNewestFirst(this.book.records.values(), (order) => this.book.rowOf(order));
     return this.list;
+  }
+
+  /** Money given back on tickets of their own. They are no orders, but a day's sums need them. */
+  listRefunds(): TodayOrderRow[] {
+    const refunds = [...this.book.records.values()].filter(({ doc }) => isRefundTicket(doc));
+    return refunds.map((order) => this.book.rowOf(order));
   }
 
   /** Without the orders of delivery platforms, which are neither edited nor paid here. */

@@ -3,7 +3,13 @@ import { dayKey, endOfDay, readTime, startOfDay } from "../../../../base/time";
 import { readHours } from "../../../../services/channels/rules/opening-hours";
 import { awaitAnswer } from "../../../../services/cloud/branch";
 import { readRange } from "../../../../services/cloud/records";
-import { findOrder, getTodaysState, listOrders, ordersChanged } from "../../../../services/counter/orders";
+import {
+  findOrder,
+  getOrdersStore,
+  getTodaysState,
+  listOrders,
+  ordersChanged,
+} from "../../../../services/counter/orders";
 import { loadCosts } from "../../../../services/expenses/expenses";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readDocument, viewPathFor } from "../../../../services/menu/documents";
@@ -84,7 +90,10 @@ function show(): Promise<void> {
         const elsewhere = paidToday?.filter(
           ({ id, clientOrderId }) => !findOrder({ orderId: id, clientOrderId }),
         );
-        const orders = [...listOrders(), ...(elsewhere ?? [])].filter((order) => countsOn(order, now));
+        const refunds = getOrdersStore()?.listRefunds() ?? [];
+        const orders = [...listOrders(), ...refunds, ...(elsewhere ?? [])].filter((order) =>
+          countsOn(order, now),
+        );
         const day = workingDay(readHours(view, "onlineOrder"), currentTime());
         const isPartial = state === "failed" || !paidToday;
         shown = { state: "ready", figures: todaysNet(orders), costs, day, isPartial };
