@@ -20,8 +20,9 @@ export function startOfDay(time: number | Date): number {
   return new Date(time).setHours(0, 0, 0, 0);
 }
 
+/** Where the clock is set back at midnight, the last hour comes twice. */
 export function endOfDay(time: number | Date): number {
-  return new Date(time).setHours(23, 59, 59, 999);
+  return new Date(time).setHours(24, 0, 0, 0) - 1;
 }
 
 /**

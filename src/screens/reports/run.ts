@@ -1,5 +1,5 @@
 import { messageOf } from "../../base/text";
-import { DAY, readTime, SECOND } from "../../base/time";
+import { DAY, endOfDay, readTime, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer } from "../../services/cloud/branch";
 import {
@@ -61,7 +61,7 @@ const OTHERS: readonly { field: string; form: "time" | "number"; lack: string }[
 
 /** From midnight to midnight by this device's time. */
 export function rangeOf({ start, end }: DayRange): Range {
-  return { start: new Date(`${start}T00:00`).getTime(), end: new Date(`${end}T23:59:59.999`).getTime() };
+  return { start: new Date(`${start}T00:00`).getTime(), end: endOfDay(new Date(`${end}T00:00`)) };
 }
 
 /** How a run is followed and ended while it reads. */

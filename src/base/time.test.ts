@@ -1,0 +1,14 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { endOfDay, HOUR, startOfDay } from "./time";
+
+afterEach(() => vi.unstubAllEnvs());
+
+test.each([
+  ["Africa/Cairo", "2026-10-29", 25],
+  ["America/Santiago", "2026-09-06", 23],
+  ["America/New_York", "2026-11-01", 25],
+])("in %s no hour of %s is left out", (zone, day, hours) => {
+  vi.stubEnv("TZ", zone);
+  const noon = new Date(`${day}T12:00`);
+  expect((endOfDay(noon) + 1 - startOfDay(noon)) / HOUR).toBe(hours);
+});
