@@ -491,6 +491,14 @@ test("an order of another day stays paid until its own copy says otherwise", asy
   expect([store.find({ orderId: "K1" })?.paymentStatus, store.listToAskFor()]).toEqual(["pending", []]);
 });
 
+test("money that is still to be sent counts on the day on which it was taken", async () => {
+  const store = await open();
+  store.upsertFromCloudList([copy(-DAY, { createdAtClient: noon - DAY })]);
+  const details = { paymentIntentId: "pi_1", amountReceived: 10, takenAt: noon };
+  queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
+  expect(store.find({ orderId: "K1" })).toMatchObject({ paidAt: noon, paymentStatus: "paid" });
+});
+
 /** The same numbers for the same seed. */
 function randomOf(seed: number): (below: number) => number {
   let state = seed;

@@ -279,7 +279,12 @@ export function rowOf(order: TodayOrder, branchTaxRate?: number): TodayOrderRow 
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
-  for (const payment of payments) row = { ...row, ...payOrder(row, payment) };
+  for (const payment of payments) {
+    const paid = payOrder(row, payment);
+    // the reports count an order on the day of its payment
+    const paidAt = paid.paymentStatus === "paid" ? (row.paidAt ?? payment.at) : undefined;
+    row = { ...row, ...paid, paidAt };
+  }
   if (told) row = withTold(row, told, changes.edit);
   return {
     ...row,
