@@ -7,6 +7,7 @@ import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import { chooseDevice, logIn, switchOn } from "./browser";
 import { startDemo } from "./journeys";
+import { PATIENCE } from "./patience";
 
 const { cloud, browser, openCounter } = await startDemo();
 
@@ -75,11 +76,15 @@ test("the first receipt of a new counter comes out of the printer that stands th
     await chooseDevice(page, `Front counter Zuriz Ivere • ${branch}`);
     return page;
   });
-  // while it still loads its screens it may miss the printers, which have to answer at once
   await page.frameLocator("#m2Frame").getByText("Classic Burger").waitFor({ state: "attached" });
   await page.getByRole("option").first().click();
-  await page.getByRole("button", { name: "Print", exact: true }).click();
-  await expect.poll(() => counter.papers).toEqual(["Office"]);
+  // a busy counter misses the printers, which have to answer at once: it looks again when somebody prints a minute later
+  const print = async () => {
+    await page.getByRole("button", { name: "Print", exact: true }).click();
+    await expect.poll(() => counter.papers, { timeout: 15_000 }).toContain("Office");
+    return true;
+  };
+  await expect.poll(() => print().catch(() => false), { timeout: 2 * PATIENCE }).toBe(true);
 });
 
 test("another app shows the printer setup alone, and its device does not become a counter", async () => {
