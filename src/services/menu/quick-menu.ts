@@ -15,7 +15,7 @@ import {
   renewQuickCopy,
   storeQuickCopy,
 } from "./quick-copies";
-import { withSoundOptions } from "./rules/cards/join";
+import { withSoundLists } from "./rules/cards/join";
 import type { QuickCustomization, QuickItem, QuickMenuMeta } from "./rules/menu-types";
 import { type QuickChange, type QuickRecords, withQuickChanges } from "./rules/quick/quick-changes";
 import { sortQuickEntries } from "./rules/quick/quick-order";
@@ -171,7 +171,7 @@ async function readRecords(place: Place): Promise<Records> {
   await pause();
   const read = {
     items: entriesOf<QuickItem>(items),
-    customizations: entriesOf<QuickCustomization>(customizations).map(withSoundOptions),
+    customizations: entriesOf<QuickCustomization>(customizations).map(withSoundLists),
   };
   return inOrder(read, before);
 }

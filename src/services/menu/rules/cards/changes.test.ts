@@ -108,11 +108,12 @@ test.each((table.cases as unknown as Case[]).map((row) => [row.name, row] as con
   expect(allLeft).toEqual(row.left ?? []);
 });
 
-test("what is no card or option is left out, and of two with one id the first stays", () => {
-  const [tea, soup] = [{ id: "tea", options: [{ label: "Milk" }] }, { id: "cat_soup" }];
+test("what is no card, option or list is left out, and of two with one id the first stays", () => {
+  const tea = { id: "tea", options: [{ label: "Milk" }], dependsOnChoiceKeys: [] };
+  const soup = { id: "cat_soup" };
   const cards = [
     null,
-    { ...tea, options: [null, ...tea.options] },
+    { ...tea, options: [null, ...tea.options], dependsOnChoiceKeys: "milk" },
     { title: "Nobody" },
     { ...tea, price: 2 },
   ];

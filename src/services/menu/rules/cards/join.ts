@@ -54,16 +54,23 @@ function soundList<Entry extends { id: string }>(stored: unknown): Entry[] {
     const id = isRecord(entry) ? textOf(entry.id) : "";
     const isNew = id !== "" && !ids.has(id);
     ids.add(id);
-    return isNew ? withSoundOptions(entry) : [];
+    return isNew ? withSoundLists(entry) : [];
   });
   return sound.length === stored.length && sound.every((entry, at) => entry === stored[at]) ? stored : sound;
 }
 
-/** Other programs leave holes in the options of a card or group. */
-export function withSoundOptions<Entry extends { options?: unknown }>(entry: Entry): Entry {
-  const { options } = entry;
-  if (!options || (Array.isArray(options) && options.every(isRecord))) return entry;
-  return { ...entry, options: Array.isArray(options) ? options.filter(isRecord) : [] };
+const LISTS = ["options", "submenu1Ids", "submenu1IDs", "dependsOnChoiceKeys"];
+
+/** Other programs leave holes in the options of a card or group, or a text in the place of a list. */
+export function withSoundLists<Entry extends object>(entry: Entry): Entry {
+  const fields = entry as Fields;
+  const broken = LISTS.filter((name) => {
+    const list = fields[name] ?? [];
+    return !Array.isArray(list) || (name === "options" && !list.every(isRecord));
+  });
+  if (broken.length === 0) return entry;
+  const sound = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
+  return { ...entry, ...Object.fromEntries(broken.map((name) => [name, sound(fields[name])])) };
 }
 
 function soundSubmenu(fields: Fields): MenuSubmenu {

@@ -124,6 +124,17 @@ describe("the form of a card", () => {
     expect(cardsOf(withCardEntry(there, entry))).toEqual([{ ...soup, price: saved }]);
   });
 
+  test.each([
+    { behavior: "CHOICE", options: [{ id: "xl", label: "XL", price: "9,50" }] },
+    { behavior: "OPTIONAL_WITH_LEVEL", levels: { level1: "Some", price1: "9,50" } },
+  ])("a price that no till could read is the one shown, also within a card of $behavior", (more) => {
+    const card = { id: "steak", title: "Soup", ...more } as unknown as MenuCard;
+    const there = { ...menu, kioskSubmenus: { grill: { id: "grill", cards: [card] } } };
+    const form = cardFormOf(card, "card");
+    const [saved] = cardsOf(withCardEntry(there, { ...spot, opened: { card, form }, form }));
+    expect(saved!.options?.[0]?.price ?? saved!.levels?.price1).toBe(9.5);
+  });
+
   test("puts a new dish on a free place, with the submenu that it opens", () => {
     const form: CardForm = { ...newCardForm("card"), title: " Figs ", price: "7,50" };
     const opens = { behavior: "OPEN_SUBMENU", target: NEW_SUBMENU, newSubmenu: "Sauces & Dips" } as const;

@@ -20,7 +20,7 @@ import type {
 import { priceOf, storedPriceOf } from "../prices";
 import { defaultMeasure, MEASURES } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
-import { changedFields, goneFields, type KitchenForm } from "./item-form";
+import { changedFields, goneFields, hasUnreadPrice, type KitchenForm, mendedPrices } from "./item-form";
 
 /** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
 export interface CardForm extends KitchenForm {
@@ -290,15 +290,20 @@ export function withCardForm<Entry extends MenuCard | MenuCategory>(
     ...(priceOf(card) === undefined && { price: after.price }),
     // without a price it would cost what older fields say
     ...(fields.price === null && storedPriceOf({ ...card, price: null }) != null && { price: 0 }),
-    ...(options !== undefined && {
+    ...((options !== undefined || (after.options && card.options?.some(hasUnreadPrice))) && {
       options:
-        options && before.options && card.options
-          ? mergeOptions(card.options, before.options, options)
-          : options,
+        after.options && before.options && card.options
+          ? mergeOptions(card.options, before.options, after.options)
+          : after.options,
     }),
     ...(style && { style: { ...card.style, ...changedFields(before.style ?? {}, style) } }),
-    ...(levels !== undefined && {
-      levels: levels && { ...levels, ...card.levels, ...changedFields(before.levels ?? {}, levels) },
+    ...((levels !== undefined || (after.levels && hasUnreadPrice(card.levels ?? {}))) && {
+      levels: after.levels && {
+        ...after.levels,
+        ...card.levels,
+        ...changedFields(before.levels ?? {}, after.levels),
+        ...mendedPrices(card.levels ?? {}, after.levels),
+      },
     }),
   } as unknown as Entry;
   if (submenuId === undefined) return next;

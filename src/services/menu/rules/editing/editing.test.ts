@@ -48,6 +48,21 @@ describe("a dish", () => {
     expect(withItemForm(stored, { opened, form })).toEqual({ ...stored, prep: "grill" });
   });
 
+  test("can be sold again once its form was saved, where a till could not read its price or that of an option", () => {
+    const price = "9,50" as unknown as number;
+    const opened = { ...salmon(), price };
+    expect(withItemForm(opened, { opened, form: itemFormOf(opened) }).price).toBe(9.5);
+    const group: QuickCustomization = {
+      id: "cus_1",
+      level: "level3",
+      options: [{ id: "a", label: "Dill", price }],
+    };
+    const form = groupFormOf(group);
+    expect(withGroupForm(group, { opened: form, form }).options).toEqual([
+      { id: "a", label: "Dill", price: 9.5 },
+    ]);
+  });
+
   test("prints where its category does, besides its own printers", () => {
     const opened = { ...fish, extraPrinterRoutes: ["bar"] };
     const dish = { ...salmon(), extraPrinterRoutes: ["bar", "grill"] };

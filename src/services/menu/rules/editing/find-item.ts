@@ -1,7 +1,7 @@
 import { firstText, wordOf } from "../../../../base/text";
 import type { QuickItem } from "../menu-types";
 import { isAddOn, rankOf } from "../quick/quick-levels";
-import { type QuickTree, titleOf, wayTo } from "../quick/quick-tree";
+import { parentsOf, type QuickTree, titleOf, wayTo } from "../quick/quick-tree";
 
 /** Finds dishes, categories and whatever else a quick menu has, by name, id or kitchen text. */
 
@@ -41,9 +41,8 @@ export function levelBadge(level: unknown): string {
 
 /** What has to be opened for an item to be on screen, from its category down; nothing when it shows nowhere. */
 export function pathTo(menu: QuickTree, item: QuickItem): QuickItem[] | undefined {
-  const { id, parentId, parentIds = [] } = item;
   // an add-on is chosen like an option, so it is never open itself
-  const ids = isAddOn(item) && rankOf(item.level) > 0 ? [...parentIds, parentId ?? ""] : [id];
+  const ids = isAddOn(item) && rankOf(item.level) > 0 ? parentsOf(item) : [item.id];
   for (const one of ids) {
     const way = wayTo(menu, one);
     if (way) return way.flatMap((step) => menu.items.get(step) ?? []);

@@ -5,7 +5,7 @@ import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type { CustomizationRules, QuickCustomization, QuickCustomizationOption } from "../menu-types";
-import { changedFields, goneFields, type KitchenForm } from "./item-form";
+import { changedFields, goneFields, hasUnreadPrice, type KitchenForm, mendedPrices } from "./item-form";
 import { type MenuPlace, placeFields, placeOfRecord } from "./places";
 
 /** A group of options as its form has it. */
@@ -148,9 +148,11 @@ export function withGroupForm(
   { opened, form }: { opened: GroupForm; form: GroupForm },
 ): QuickCustomization {
   const before = groupFields(opened);
-  const { options, ...fields } = changedFields(before, groupFields(form));
-  if (!options) return { ...stored, ...fields };
-  return { ...stored, ...fields, options: mergeOptions(stored.options ?? [], before.options!, options) };
+  const after = groupFields(form);
+  const { options, ...fields } = changedFields(before, after);
+  if (!options && !stored.options?.some(hasUnreadPrice)) return { ...stored, ...fields };
+  const merged = mergeOptions(stored.options ?? [], before.options!, after.options!);
+  return { ...stored, ...fields, options: merged };
 }
 
 /**
@@ -173,7 +175,8 @@ export function mergeOptions<Option extends { id?: string; label: string }>(
     if (!there) return [];
     const gone = goneFields(was, option);
     const kept = Object.entries(there).filter(([name]) => !gone.includes(name));
-    return { ...Object.fromEntries(kept), id: option.id, ...changedFields(was, option) } as Option;
+    const changed = { ...changedFields(was, option), ...mendedPrices(there, option) };
+    return { ...Object.fromEntries(kept), id: option.id, ...changed } as Option;
   });
   const known = [...before, ...wanted];
   const isNew = ({ id, label }: Option) =>

@@ -2,6 +2,7 @@ import { textOf } from "../../../../base/text";
 import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import type { QuickItem } from "../menu-types";
+import { readMenuPrice } from "../prices";
 import type { QuickRecords } from "../quick/quick-changes";
 import { isAddOn, isDirect } from "../quick/quick-levels";
 import { titleOf } from "../quick/quick-tree";
@@ -91,7 +92,7 @@ export function withItemForm(
 ): QuickItem {
   const before = itemFields(itemFormOf(opened));
   const after = itemFields(form);
-  return { ...stored, ...changedFields(before, after) };
+  return { ...stored, ...changedFields(before, after), ...mendedPrices(stored, after) };
 }
 
 const routesOf = ({ extraPrinterRoutes: routes }: QuickItem) => (Array.isArray(routes) ? routes : []);
@@ -124,6 +125,17 @@ export function changedFields<Fields extends object>(before: Fields, after: Fiel
     JSON.stringify(value) !== JSON.stringify(before[name as keyof Fields]);
   return Object.fromEntries(Object.entries(after).filter(differs)) as Partial<Fields>;
 }
+
+const PRICES = ["price", "price1", "price2", "price3"];
+
+/** Prices that no till can read, such as "9,50": they become what the form shows, also where nobody has touched it. */
+export function mendedPrices<Fields extends object>(stored: Partial<Fields>, shown: Fields): Partial<Fields> {
+  const isUnread = ([name]: [string, unknown]) =>
+    PRICES.includes(name) && readMenuPrice(stored[name as keyof Fields]) === undefined;
+  return Object.fromEntries(Object.entries(shown).filter(isUnread)) as Partial<Fields>;
+}
+
+export const hasUnreadPrice = (stored: object) => Object.keys(mendedPrices(stored, stored)).length > 0;
 
 /** What the kitchen reads of a thing that has a name. */
 export interface KitchenForm {

@@ -1,7 +1,7 @@
 import type { QuickItem } from "../menu-types";
 import type { QuickRecords } from "../quick/quick-changes";
 import { isDirect, rankOf } from "../quick/quick-levels";
-import { indexQuickMenu, type QuickTree, wayTo } from "../quick/quick-tree";
+import { indexQuickMenu, parentsOf, type QuickTree, wayTo } from "../quick/quick-tree";
 
 /** Dishes that stay in a menu where no tap sells them. */
 
@@ -39,7 +39,5 @@ export function findLost(menu: QuickRecords, changed: QuickRecords, id: string):
     (item) => item.id !== id && rankOf(item.level) > 0 && wasSold(item.id) && !isSold(item.id),
   );
   const ids = new Set(lost.map((item) => item.id));
-  return lost.filter(
-    ({ parentId, parentIds = [] }) => ![parentId ?? "", ...parentIds].some((one) => ids.has(one)),
-  );
+  return lost.filter((item) => !parentsOf(item).some((one) => ids.has(one)));
 }

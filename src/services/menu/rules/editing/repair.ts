@@ -1,3 +1,4 @@
+import { textOf } from "../../../../base/text";
 import type { QuickItem } from "../menu-types";
 import type { QuickRecords } from "../quick/quick-changes";
 import { rankOf } from "../quick/quick-levels";
@@ -13,5 +14,5 @@ export const countRepairs = ({ items }: QuickRecords) =>
 
 function repaired(item: QuickItem): QuickItem {
   const { behavior } = behaviorOf(item);
-  return rankOf(item.level) < 0 || (item.behavior ?? "").trim() === behavior ? item : { ...item, behavior };
+  return rankOf(item.level) < 0 || textOf(item.behavior) === behavior ? item : { ...item, behavior };
 }

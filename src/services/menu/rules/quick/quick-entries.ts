@@ -1,3 +1,4 @@
+import { textOf } from "../../../../base/text";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { type PathEntry, withoutCount } from "../../../orders/rules/items/line";
 import type { QuickItem } from "../menu-types";
@@ -40,18 +41,18 @@ export const OFF = "default_off_";
 
 /** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
 export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
-  const { defaultOffLabel: label = "", defaultOffPrintToKitchen } = option;
-  if (!option.isDefault || label.trim() === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
+  const label = textOf(option.defaultOffLabel);
+  if (!option.isDefault || label === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
   return {
     id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
-    label: label.trim(),
-    baseLabel: label.trim(),
+    label,
+    baseLabel: label,
     price: 0,
     unitPrice: 0,
     count: 1,
     __src: group.addOn ? "default_off" : "customization_default_off",
     ...sizeOf(option),
-    ...readKitchenTexts({ printToKitchen: defaultOffPrintToKitchen }),
+    ...readKitchenTexts({ printToKitchen: option.defaultOffPrintToKitchen }),
   };
 }
 
