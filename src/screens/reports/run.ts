@@ -12,10 +12,11 @@ import {
 import { isLikelyTransientNetworkError } from "../../services/cloud/rules/connection";
 import type { DayRange } from "../../services/frames/messages";
 import { hasUnsentWork, isLikelyLocalRow } from "../../services/orders/rules/order-row";
+import { getReportOrderDate } from "../../services/orders/rules/sales/date";
 import { saleOf } from "../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { listUnsent, QUEUES } from "../../services/outbox/tasks";
-import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./figures/dates";
+import { isWithin, type Range, type ReportOrder, type Sale } from "./figures/dates";
 import type { Payout } from "./figures/summary";
 
 /** All that a report is made of: read together, and replaced together. */

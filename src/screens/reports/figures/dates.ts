@@ -1,6 +1,6 @@
 import { readTime } from "../../../base/time";
-import { hasPaidStatus } from "../../../services/orders/rules/money/money";
-import { begunAt, type OrderRow } from "../../../services/orders/rules/order-row";
+import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { firstTime } from "../../../services/orders/rules/sales/date";
 import type { Sale as AnySale } from "../../../services/orders/rules/sales/takings";
 
 /** Milliseconds, both ends included. */
@@ -26,43 +26,9 @@ export interface ReportOrder extends OrderRow {
 
 export type Sale = AnySale<ReportOrder>;
 
-/** The first that names a time. */
-function firstTime(...values: unknown[]): number | undefined {
-  for (const value of values) {
-    const time = readTime(value);
-    if (time !== undefined) return time;
-  }
-  return undefined;
-}
-
-/**
- * The time by whose day an order counts, whole: when it was paid, else when it is due, else when it was made. One that
- * owes something again, or was paid in part, has no time of payment, and goes by its last change.
- */
-export function getReportOrderDate({ order, money, kind }: Sale): number | undefined {
-  const { paidAt, updatedAt, scheduledFor, scheduledReadyAt, readyAt, readyFor } = order;
-  const isPaid = money.paid > 0 || kind === "refund" || hasPaidStatus(order);
-  return firstTime(
-    isPaid && paidAt,
-    money.paid > 0 && updatedAt,
-    scheduledFor,
-    scheduledReadyAt,
-    readyAt,
-    readyFor,
-    getOrderCreatedAtForDisplay(order),
-    paidAt,
-    updatedAt,
-  );
-}
-
 /** What says nothing of a time is in every report, so that nobody misses it. */
 export function isWithin(time: number | undefined, { start, end }: Range): boolean {
   return time === undefined || (time >= start && time <= end);
-}
-
-export function getOrderCreatedAtForDisplay({ createdAtClient, createdAt }: OrderRow): number | undefined {
-  const [said, arrivedAt] = [readTime(createdAtClient), readTime(createdAt)];
-  return arrivedAt === undefined ? said : begunAt(said, arrivedAt);
 }
 
 export function getOrderSentAtForDisplay(order: ReportOrder): number | undefined {

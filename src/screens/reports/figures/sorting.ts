@@ -1,11 +1,6 @@
 import { firstText } from "../../../base/text";
-import {
-  getOrderCreatedAtForDisplay,
-  getOrderSentAtForDisplay,
-  getOrderVoidedAtForDisplay,
-  getReportOrderDate,
-  type Sale,
-} from "./dates";
+import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
+import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "./dates";
 import { amountsIn, type ListName } from "./lists";
 import {
   editedAtOf,

@@ -1,6 +1,7 @@
 import { type Cents, centsOf } from "../../../base/money";
+import { getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import { isCounted, PLATFORM_SHARE, saleOf } from "../../../services/orders/rules/sales/takings";
-import { getReportOrderDate, isWithin, type Range, type ReportOrder, type Sale } from "./dates";
+import { isWithin, type Range, type ReportOrder, type Sale } from "./dates";
 import { findOlderSplits, type Lists, listsOf, type OlderSplits } from "./lists";
 
 /** Cash taken out of the drawer. */

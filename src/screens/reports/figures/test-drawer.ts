@@ -2,9 +2,10 @@ import type { Cents } from "../../../base/money";
 import { readTime } from "../../../base/time";
 import { paymentsOf, recordsOf } from "../../../services/orders/rules/money/taken";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import type { SaleKind } from "../../../services/orders/rules/sales/kinds";
 import { isCounted, saleOf } from "../../../services/orders/rules/sales/takings";
-import { getOrderCreatedAtForDisplay, getReportOrderDate, isWithin, type Range, type Sale } from "./dates";
+import { isWithin, type Range, type Sale } from "./dates";
 
 /** Cash that the drawer has and "Cash on Hand" has not; below 0 the reverse. */
 interface DrawerGap {

@@ -11,6 +11,7 @@ import { hasPaidStatus, overText } from "../../../services/orders/rules/money/mo
 import { type ListedPayment, paymentsOf } from "../../../services/orders/rules/money/taken";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
+import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sales/date";
 import { saleOf } from "../../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../../services/orders/rules/today/sound-lists";
 import { openPermPinModal } from "../../../services/permissions/prompts";
@@ -18,7 +19,6 @@ import { button } from "../../../ui/controls/button";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import {
-  getOrderCreatedAtForDisplay,
   getOrderSentAtForDisplay,
   getOrderVoidedAtForDisplay,
   type ReportOrder,

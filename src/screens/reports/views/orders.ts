@@ -5,11 +5,10 @@ import { shareOfFullSize } from "../../../ui/fit";
 import { sign } from "../../../ui/signs";
 import "../../../ui/content/badge.css";
 import "../../../ui/content/rows.css";
+import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import {
-  getOrderCreatedAtForDisplay,
   getOrderSentAtForDisplay,
   getOrderVoidedAtForDisplay,
-  getReportOrderDate,
   type ReportOrder,
   type Sale,
 } from "../figures/dates";

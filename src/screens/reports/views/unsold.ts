@@ -1,14 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import { type Cents, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
+import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sales/date";
 import { card, figure } from "../../../ui/content/card";
 import { table } from "../../../ui/content/table";
-import {
-  getOrderCreatedAtForDisplay,
-  getOrderSentAtForDisplay,
-  getOrderVoidedAtForDisplay,
-  type Sale,
-} from "../figures/dates";
+import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "../figures/dates";
 import { getOrderSentModeLabel, isLate } from "../figures/statuses";
 import type { Run } from "../run";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";

@@ -1,5 +1,5 @@
 import { currentTime } from "../../../../base/clock";
-import { dayKey, endOfDay, readTime, startOfDay } from "../../../../base/time";
+import { dayKey, endOfDay, startOfDay } from "../../../../base/time";
 import { readHours } from "../../../../services/channels/rules/opening-hours";
 import { awaitAnswer } from "../../../../services/cloud/branch";
 import { readRange } from "../../../../services/cloud/records";
@@ -14,12 +14,9 @@ import { loadCosts } from "../../../../services/expenses/expenses";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readDocument, viewPathFor } from "../../../../services/menu/documents";
 import { placeOf } from "../../../../services/menu/place";
-import { paymentsOf } from "../../../../services/orders/rules/money/taken";
-import {
-  getOrderDateMs,
-  getOrderScheduledMs,
-  type OrderRow,
-} from "../../../../services/orders/rules/order-row";
+import type { OrderRow } from "../../../../services/orders/rules/order-row";
+import { getReportOrderDate } from "../../../../services/orders/rules/sales/date";
+import { saleOf } from "../../../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../../../services/orders/rules/today/sound-lists";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { openModal } from "../../../../ui/overlays/modal";
@@ -118,9 +115,8 @@ async function readPaidToday(branch: string, now: number): Promise<OrderRow[] | 
   }
 }
 
-/** By its last payment, as in the reports; what nobody has paid here, by the day for which it was made. */
+/** As in the reports. */
 function countsOn(order: OrderRow, now: number): boolean {
-  const paidAt = [order.paidAt, ...paymentsOf(order).map(({ entry }) => entry.at)].map(readTime);
-  const last = Math.max(0, ...paidAt.map((time) => time ?? 0));
-  return dayKey(last || getOrderScheduledMs(order) || getOrderDateMs(order)) === dayKey(now);
+  const date = getReportOrderDate(saleOf(order));
+  return date !== undefined && dayKey(date) === dayKey(now);
 }
