@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { replaceLine } from "../../../services/cart/rules/lines";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
+import { isHeldBack } from "../../../services/orders/rules/state";
 import { button } from "../../../ui/controls/button";
 import { form } from "../../../ui/controls/field";
 import { keypad, typeKey } from "../../../ui/controls/keypad";
@@ -27,7 +28,8 @@ export function openQuantity(): void {
   if (line) {
     ask("Quantity:", nameInCart(line), line.quantity, (quantity) => {
       const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
-      if (isInRegister && now?.stored?.sentToKitchen && quantity < now.quantity) {
+      const isInKitchen = now?.stored?.sentToKitchen && !isHeldBack(getState().session.order ?? {});
+      if (isInRegister && isInKitchen && quantity < now.quantity) {
         // the register asks there who may void, and why
         showToast("The kitchen has this already. Tap − in the cart to take some back.", "info", {
           place: "left",

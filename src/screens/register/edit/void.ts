@@ -1,12 +1,15 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
 import { accountName } from "../../../services/orders/edits/writer";
+import { isHeldBack } from "../../../services/orders/rules/state";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { askText } from "../../../ui/overlays/dialog";
-import { changeLine, openLine } from "./state";
+import { changeLine, getEditedOrder, openLine } from "./state";
 
 const REASON = "customer_changed_mind";
 
-const isInKitchen = ({ isNote, stored }: CartLine) => !isNote && stored?.sentToKitchen === true;
+/** Lines say so from the start, also those of an order that waits for its money. */
+const isInKitchen = ({ isNote, stored }: CartLine) =>
+  !isNote && stored?.sentToKitchen === true && !isHeldBack(getEditedOrder() ?? {});
 
 /** The menu can then take off what the kitchen has made, or make it cheaper: that is for somebody who may void it. */
 export async function openForChange(line: CartLine): Promise<void> {
