@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
-import { type QuickRecords, quickChangesOf } from "../quick/quick-changes";
+import { type QuickRecords, quickChangesOf, withQuickChange } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
 import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
@@ -146,12 +146,29 @@ describe("a group of options", () => {
       startCellNumber: 4,
       options: [
         { id: "a", label: "Lime", price: 2, receiptFontScale: 120 },
-        { id: dill!.id, label: "Dill" },
+        { label: "Dill" },
         { id: salt!.id, label: "Salt" },
         added,
       ],
     });
     expect(next.options![0]).not.toHaveProperty("prep");
+  });
+});
+
+test("two people who change options without ids at the same time double none", () => {
+  const options = [{ label: "Lemon" }, { label: "Dill" }, { label: "Dill", price: 2 }];
+  const group: QuickCustomization = { id: "cus_1", level: "level3", options };
+  const price = (at: number, price: string) => {
+    const opened = groupFormOf(group);
+    const rows = opened.rows.map((row, index) => (index === at ? { ...row, price } : row));
+    const changed = withGroupForm(group, { opened, form: { ...opened, rows } });
+    const menuOf = (one: QuickCustomization) => ({ items: [], customizations: [one] });
+    return quickChangesOf(menuOf(group), menuOf(changed))[0]!;
+  };
+  const [one, other] = [price(0, "1"), price(1, "3")];
+  expect(withQuickChange(withQuickChange({ ...group }, one), other)).toEqual({
+    ...group,
+    options: [{ label: "Lemon", price: 1 }, { label: "Dill", price: 3 }, options[2]],
   });
 });
 

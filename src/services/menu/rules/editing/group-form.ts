@@ -164,23 +164,26 @@ export function mergeOptions<Option extends { id?: string; label: string }>(
   before: readonly Option[],
   wanted: readonly Option[],
 ): Option[] {
+  const left = [...stored];
   // the form has given an id of their own to those without one, and to the second of equal ones
-  const find = ({ id, label }: Option) =>
-    stored.find((option) => textOf(option.id) === id) ??
-    stored.find((option) => textOf(option.label) === label);
+  const take = ({ id, label }: Option) => {
+    const named = left.findIndex((option) => textOf(option.id) === id);
+    const at = named < 0 ? left.findIndex((option) => textOf(option.label) === label) : named;
+    return at < 0 ? undefined : left.splice(at, 1)[0];
+  };
+  const known = new Map(before.map((was) => [was.id, { was, there: take(was) }]));
   const merged = wanted.flatMap((option) => {
-    const was = before.find(({ id }) => id === option.id);
+    const { was, there } = known.get(option.id) ?? {};
     if (!was) return option;
-    const there = find(was);
     if (!there) return [];
     const gone = goneFields(was, option);
     const kept = Object.entries(there).filter(([name]) => !gone.includes(name));
+    // orders, and others who change it at the same time, know one without an id by its label
+    const isByLabel = textOf(there.id) === "" && option.label === was.label;
     const changed = { ...changedFields(was, option), ...mendedPrices(there, option) };
-    return { ...Object.fromEntries(kept), id: option.id, ...changed } as Option;
+    return { ...Object.fromEntries(kept), ...(!isByLabel && { id: option.id }), ...changed } as Option;
   });
-  const known = [...before, ...wanted];
   const isNew = ({ id, label }: Option) =>
-    textOf(label) !== "" &&
-    !known.some((option) => (textOf(id) ? option.id === textOf(id) : option.label === textOf(label)));
-  return [...merged, ...stored.filter(isNew)];
+    textOf(label) !== "" && !wanted.some((option) => option.id === textOf(id));
+  return [...merged, ...left.filter(isNew)];
 }

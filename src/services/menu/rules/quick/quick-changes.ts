@@ -89,8 +89,6 @@ export function withQuickChanges(menu: QuickRecords, changes: readonly QuickChan
 function merged(stored: unknown, from: unknown, to: unknown): unknown {
   const isList = Array.isArray(to) || (to === undefined && Array.isArray(from));
   if (isSame(stored, from) || !Array.isArray(stored) || !isList) return to;
-  const keyed = (list: unknown) =>
-    new Map(Array.isArray(list) ? list.map((entry, at) => [keyOf(entry, at), entry]) : []);
   const [was, is, there] = [keyed(from), keyed(to), keyed(stored)];
   for (const key of was.keys()) if (!is.has(key)) there.delete(key);
   for (const [key, entry] of is) {
@@ -107,6 +105,17 @@ function merged(stored: unknown, from: unknown, to: unknown): unknown {
   const place = [...is.keys()];
   const placeOf = (key: string) => (is.has(key) ? place.indexOf(key) : place.length);
   return [...there].sort(([one], [other]) => placeOf(one) - placeOf(other)).map(([, entry]) => entry);
+}
+
+/** Of equal keys the second has one of its own: no option may go because another is called like it. */
+function keyed(list: unknown): Map<string, unknown> {
+  const entries = new Map<string, unknown>();
+  for (const [at, entry] of (Array.isArray(list) ? list : []).entries()) {
+    let key = keyOf(entry, at);
+    while (entries.has(key)) key += "'";
+    entries.set(key, entry);
+  }
+  return entries;
 }
 
 function mergedEntry(stored: Fields, from: Fields, to: Fields): Fields {
