@@ -10,7 +10,7 @@ import { lineTexts } from "../../../services/orders/rules/items/line-texts";
 import { hasPaidStatus, overText } from "../../../services/orders/rules/money/money";
 import { type ListedPayment, paymentsOf } from "../../../services/orders/rules/money/taken";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
-import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
+import { hasUnsentWork, isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sales/date";
 import { saleOf } from "../../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../../services/orders/rules/today/sound-lists";
@@ -87,7 +87,8 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
     </div>`,
   });
 
-  if (isLikelyLocalRow(given.order)) return;
+  // the cloud does not know yet what this till has still to send
+  if (isLikelyLocalRow(given.order) || hasUnsentWork(given.order)) return;
   findOrder(branch, id).then(
     (order) => {
       if (order) sale = saleOf(order);
