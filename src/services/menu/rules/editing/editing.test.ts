@@ -64,18 +64,18 @@ describe("a dish", () => {
   });
 
   test("prints where its category does, besides its own printers", () => {
-    const opened = { ...fish, extraPrinterRoutes: ["bar"] };
+    const opened = { ...fish, extraPrinterRoutes: ["Bar"] };
     const dish = { ...salmon(), extraPrinterRoutes: ["bar", "grill"] };
     const other = { ...dish, id: "egg", parentId: "eggs", parentIds: ["eggs"] };
     const menu = { items: [opened, dish, other], customizations: [] };
     const form = { ...itemFormOf(opened), routes: ["cold"] };
     const { items } = withRoutesBelow(menu, { opened, form });
     expect(items.map(({ extraPrinterRoutes }) => extraPrinterRoutes)).toEqual([
-      ["bar"],
+      ["Bar"],
       ["grill", "cold"],
       ["bar", "grill"],
     ]);
-    expect(routesAbove(menu, placeBelow([fish], "level1"))).toEqual(["bar"]);
+    expect(routesAbove(menu, placeBelow([fish], "level1"))).toEqual(["Bar"]);
   });
 
   test("carried to another place keeps a price to put right, its printers and how it is chosen", () => {

@@ -1,6 +1,7 @@
 import { textOf } from "../../../../base/text";
 import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
+import { normalizeRouteContextId } from "../../../printing/rules/routes";
 import type { QuickItem } from "../menu-types";
 import { readMenuPrice } from "../prices";
 import type { QuickRecords } from "../quick/quick-changes";
@@ -108,13 +109,17 @@ export function withRoutesBelow(
   { items, customizations }: QuickRecords,
   { opened, form }: { opened: QuickItem; form: ItemForm },
 ): QuickRecords {
+  // older menus name a printer as people write it
+  const isIn = (routes: readonly string[], route: string) =>
+    routes.some((other) => normalizeRouteContextId(other) === normalizeRouteContextId(route));
   const before = routesOf(opened);
-  const isKept = (route: string) => !before.includes(route) || form.routes.includes(route);
-  const added = form.routes.filter((route) => !before.includes(route));
+  const isKept = (route: string) => !isIn(before, route) || isIn(form.routes, route);
+  const added = form.routes.filter((route) => !isIn(before, route));
   const change = (dish: QuickItem): QuickItem => {
     const { level, parents } = placeOfRecord(dish);
     if (level !== "level1" || !parents.includes(opened.id)) return dish;
-    const routes = [...new Set([...routesOf(dish).filter(isKept), ...added])];
+    const kept = routesOf(dish).filter(isKept);
+    const routes = [...kept, ...added.filter((route) => !isIn(kept, route))];
     return routes.join() === routesOf(dish).join() ? dish : { ...dish, extraPrinterRoutes: routes };
   };
   return { items: items.map(change), customizations };
