@@ -6,7 +6,7 @@ import { normalizeCustomizationRules } from "../customization-rules";
 import type { QuickBehavior } from "../menu-types";
 import { isAddOn } from "../quick/quick-levels";
 import { type GroupForm, newRow, optionFields, rulesOf } from "./group-form";
-import { type ItemForm, isSoldByTap } from "./item-form";
+import { addOnFields, type ItemForm, isSoldByTap } from "./item-form";
 import { placeFields } from "./places";
 
 /** What a form carries to another place of the menu. It says where it comes from, but lands where it is pasted. */
@@ -25,7 +25,7 @@ export function itemDraft(form: ItemForm): Draft {
     // what cannot be read is put right where it is pasted, and says then whether a tap sells it
     price: price ?? form.price,
     directToCart: price === undefined ? form.isDirect : isSoldByTap(form),
-    ...(form.behavior && { behavior: form.behavior }),
+    ...(form.behavior && { behavior: form.behavior, ...form.asAddOn }),
     prep: form.prep.trim(),
     printToKitchen: form.printToKitchen.trim(),
     printToKitchenSecondLanguage: form.printToKitchenSecondLanguage.trim(),
@@ -41,7 +41,7 @@ export function withItemDraft({ place }: ItemForm, draft: Draft, knownRoutes: re
     title: textOf(draft.name),
     price: typeof draft.price === "string" ? draft.price : priceField(draft.price),
     isDirect: draft.directToCart === undefined ? undefined : readFlag(draft.directToCart),
-    behavior: isAddOn({ behavior }) ? (behavior as QuickBehavior) : undefined,
+    ...(isAddOn({ behavior }) && { behavior: behavior as QuickBehavior, asAddOn: addOnFields(draft) }),
     prep: textOf(draft.prep),
     printToKitchen: kitchenText(draft.printToKitchen),
     printToKitchenSecondLanguage: kitchenText(draft.printToKitchenSecondLanguage),

@@ -81,13 +81,15 @@ describe("a dish", () => {
   test("carried to another place keeps a price to put right, its printers and how it is chosen", () => {
     const sauce: QuickItem = {
       ...salmon(),
-      behavior: "OPTIONAL",
+      behavior: "OPTIONAL_WITH_LEVEL",
+      levels: { price1: 0.5 },
       directToCart: false,
       extraPrinterRoutes: ["Bar Printer"],
     };
     const form = { ...itemFormOf(sauce), price: "1.250" };
     const draft = JSON.parse(JSON.stringify(itemDraft(form)));
-    expect(withItemDraft(newItemForm(form.place), draft, ["bar_printer"])).toEqual(form);
+    const pasted = withItemDraft(newItemForm(form.place), draft, ["bar_printer"]);
+    expect([pasted, itemFields(pasted).levels]).toEqual([form, sauce.levels]);
   });
 
   test("is not saved without a name or a parent, nor at a price that nobody can read", () => {

@@ -64,10 +64,10 @@ export function groupFormOf(group: QuickCustomization): GroupForm {
   };
 }
 
-/** Of equal ids the first one stays. */
+/** Of equal ids the first one stays. Whoever changes the same options elsewhere gives the others the same new ones. */
 export function withOwnIds(rows: readonly OptionRow[]): OptionRow[] {
   const isTaken = ({ id }: OptionRow, at: number) => rows.findIndex((other) => other.id === id) < at;
-  return rows.map((row, at) => (isTaken(row, at) ? { ...row, id: timedId("opt") } : row));
+  return rows.map((row, at) => (isTaken(row, at) ? { ...row, id: `${row.id}_${at}` } : row));
 }
 
 export function rulesOf({

@@ -18,6 +18,8 @@ export interface ItemForm extends KitchenForm {
   isDirect: boolean | undefined;
   /** Of what is chosen for a dish, like an option. */
   behavior?: QuickItem["behavior"] | undefined;
+  /** What else such a one has, and no form shows: a copy is had in the same measures, at their prices. */
+  asAddOn?: Partial<QuickItem> | undefined;
   prep: string;
   printToKitchenSecondLanguage: string;
   routes: readonly string[];
@@ -34,13 +36,18 @@ export function itemFormOf(item: QuickItem): ItemForm {
     title: titleOf(item),
     price: priceField(item.price),
     isDirect: isDirect(item),
-    ...(isAddOn(item) && { behavior: item.behavior }),
+    ...(isAddOn(item) && { behavior: item.behavior, asAddOn: addOnFields({ ...item }) }),
     prep: textOf(item.prep),
     printToKitchen: kitchenText(item.printToKitchen),
     printToKitchenSecondLanguage: kitchenText(item.printToKitchenSecondLanguage),
     routes: Array.isArray(item.extraPrinterRoutes) ? item.extraPrinterRoutes : [],
   };
 }
+
+const OF_ADD_ONS = ["levels", "default", "defaultOffLabel", "defaultOffPrintToKitchen"];
+
+export const addOnFields = (stored: Record<string, unknown>): Partial<QuickItem> =>
+  Object.fromEntries(Object.entries(stored).filter(([name]) => OF_ADD_ONS.includes(name)));
 
 export function isSoldByTap({ place, isDirect, price }: ItemForm): boolean {
   return place.level !== "category" && (isDirect ?? (readTypedAmount(price) ?? 0) > 0);
@@ -76,6 +83,7 @@ export function itemFields(form: ItemForm): Omit<QuickItem, "id"> {
     price: readTypedAmount(form.price) ?? 0,
     ...place,
     ...taps,
+    ...(isAddOn(taps) && form.asAddOn),
     prep: form.prep.trim(),
     printToKitchen: kitchenText(form.printToKitchen),
     printToKitchenSecondLanguage: kitchenText(form.printToKitchenSecondLanguage),
