@@ -6,6 +6,7 @@ import { readMenuPrice } from "../../../services/menu/rules/prices";
 import { nextCount, withCount as withChoice } from "../../../services/menu/rules/quick/quick-choices";
 import { sizeOf, withCount } from "../../../services/menu/rules/quick/quick-entries";
 import { reachableLeast } from "../../../services/menu/rules/quick/quick-missing";
+import { namesOf } from "../../../services/menu/rules/quick/quick-tree";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
 import { isSoldOut } from "./card";
@@ -46,8 +47,10 @@ export function choiceOn(page: string, card: MenuCard): Choice | undefined {
 
 function readChoice(card: MenuCard) {
   const key = textOf(card.choiceKey);
-  const options = (Array.isArray(card.options) ? card.options : []).map((option, at): ChoiceOption => {
-    const id = firstText(option.id, option.label, `opt_${at}`);
+  const stored = Array.isArray(card.options) ? card.options : [];
+  const names = namesOf(stored);
+  const options = stored.map((option, at): ChoiceOption => {
+    const id = names[at]!;
     const label = firstText(option.label, id);
     const read = readMenuPrice(option.price);
     const price = read ?? 0;

@@ -12,6 +12,7 @@ import {
   type QuickPicks,
   stockOf,
 } from "../../../services/menu/rules/quick/quick-choices";
+import { priceOf } from "../../../services/menu/rules/quick/quick-entries";
 import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
 import { levelsOf, type QuickGroup, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { type CardFace, menuCard } from "../../../services/menu/views/card";
@@ -189,13 +190,14 @@ function levelFaces(
     return placesOf(group).map(({ cellId, option }): Face => {
       if (!option) return { id: cellId, cellId, group: group.id, title: "", isGone: true };
       const count = choices.find(({ id }) => id === option.id)?.count ?? 0;
+      const price = priceOf(option);
       return {
         id: option.id,
         cellId,
         group: group.id,
         title: option.label,
         isChosen: count > 0,
-        detail: (group.isChoice || isMeasured) && option.price ? surchargeText(option.price) : undefined,
+        detail: (group.isChoice || isMeasured) && price !== 0 ? surchargeText(price) : undefined,
         isSoldOut: isSoldOutHere(menu, group, option),
         count: group.rules.allowMultiple ? count : undefined,
       };

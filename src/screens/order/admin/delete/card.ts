@@ -2,7 +2,7 @@ import { joinNames, textOf } from "../../../../base/text";
 import { placeOf } from "../../../../services/menu/place";
 import type { QuickCustomization, QuickItem } from "../../../../services/menu/rules/menu-types";
 import { withQuickRecord } from "../../../../services/menu/rules/quick/quick-changes";
-import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
+import { namesOf, titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { editInPlace } from "../../layout/kept-cells";
@@ -61,9 +61,10 @@ export function sharedBy({ parentIds }: Pick<QuickItem, "parentIds"> = {}): stri
   return `\n\nIt goes from all of these: ${joinNames(names)}.`;
 }
 
-/** Orders name an option by its id, and by its label only when it has none. */
-const optionsWithout = ({ options = [] }: QuickCustomization, id: string) =>
-  options.filter((option) => (textOf(option.id) || textOf(option.label)) !== id);
+function optionsWithout({ options = [] }: QuickCustomization, id: string) {
+  const names = namesOf(options);
+  return options.filter((_, at) => names[at] !== id);
+}
 
 const ask = (title: string, message: string) =>
   askConfirm({ title, message, confirmLabel: "Delete", dangerous: true });

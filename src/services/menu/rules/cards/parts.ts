@@ -1,5 +1,5 @@
-import { firstText } from "../../../../base/text";
 import type { CardHome, MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
+import { namesOf } from "../quick/quick-tree";
 import { emptyList } from "./changes";
 import type { Menu } from "./join";
 
@@ -44,13 +44,10 @@ export function findCard(
 export function withoutCard(menu: Menu, { page, id }: CardHome, option?: string): Menu {
   if (page === undefined) return withCategory(emptyList(menu), id, () => undefined);
   if (option === undefined) return withCard(menu, page, id, () => undefined);
-  const isOther = (other: { id?: string; label: string }) => firstText(other.id, other.label) !== option;
-  return withCard(
-    menu,
-    page,
-    id,
-    (card) => card && { ...card, options: card.options?.filter(isOther) ?? null },
-  );
+  return withCard(menu, page, id, (card) => {
+    const names = namesOf(card?.options ?? []);
+    return card && { ...card, options: card.options?.filter((_, at) => names[at] !== option) ?? null };
+  });
 }
 
 const cardsOf = (menu: Menu, submenuId: string) => menu.kioskSubmenus[submenuId]?.cards ?? [];

@@ -56,6 +56,23 @@ test.each(cases.cases as Case[])(
   },
 );
 
+test("of two options with one id each is chosen by itself", () => {
+  const items: QuickItem[] = [
+    { id: "Drinks", level: "category" },
+    { id: "Tea", level: "level1", parentId: "Drinks", price: 3, directToCart: true },
+  ];
+  const options = [
+    { id: "a", label: "Honey", price: 1 },
+    { id: "a", label: "Lemon" },
+  ];
+  const till = new Till({
+    items,
+    customizations: [{ id: "cus", level: "level2", parentId: "Tea", options }],
+  });
+  for (const tap of ["Tea", "cus:a'"]) till.tap(tap);
+  expect(till.cart()).toEqual(["3.00 Tea, Lemon"]);
+});
+
 /** Items and groups that hang anywhere and show anywhere: more than any editor would make. */
 function randomMenu(random: Random): Menu {
   const items: QuickItem[] = [

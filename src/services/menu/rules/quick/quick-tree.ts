@@ -131,18 +131,33 @@ export function findGroup(menu: QuickTree, id: string): QuickGroup | undefined {
   return record && toGroup(record);
 }
 
+/**
+ * What names each option in its group: its id, else its label. Other programs give one to two of them, and a tap on the second
+ * must not choose the first.
+ */
+export function namesOf(options: readonly { id?: unknown; label?: unknown }[]): string[] {
+  const names = new Set<string>();
+  for (const [at, { id, label }] of options.entries()) {
+    let name = firstText(id, label, `opt_${at}`);
+    while (names.has(name)) name += "'";
+    names.add(name);
+  }
+  return [...names];
+}
+
 function optionGroup(group: QuickCustomization): QuickGroup {
-  const { id, level, title, options, places, rules, isChoice } = group;
-  const named = (Array.isArray(options) ? options : []).flatMap((option): QuickOption | [] => {
+  const { id, level, title, places, rules, isChoice } = group;
+  const options = Array.isArray(group.options) ? group.options : [];
+  const names = namesOf(options);
+  const named = options.flatMap((option, at): QuickOption | [] => {
     const label = textOf(option.label);
     if (label === "") return [];
-    const id = textOf(option.id);
     return {
       ...option,
       label,
-      id: id || label,
+      id: names[at]!,
       isDefault: readFlag(option.default),
-      ...(id === "" && { isUnnamed: true }),
+      ...(textOf(option.id) === "" && { isUnnamed: true }),
     };
   });
   return {
