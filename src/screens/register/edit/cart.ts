@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { type Cents, toCents } from "../../../base/money";
+import { type Cents, moneyText, toCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { type CartLine, isLocked, isPaidOrder } from "../../../services/cart/rules/lines";
 import { cartRows } from "../../../services/cart/views/rows";
@@ -86,19 +86,25 @@ function reasonOf({ stored, voidNote }: CartLine): string {
 }
 
 function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean) {
-  if (isPaid && !isChanged && dueAfter(cart, order) === 0) return nothing;
+  const due = dueAfter(cart, order);
+  if (isPaid && !isChanged && due === 0) return nothing;
   const before = order && isPaid ? moneyOf({ ...order, addons: [] }) : undefined;
   const { subtotal, tax } = cart.totals;
   const row = (label: string, cents: Cents, look = "") =>
-    html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${formatCurrency(cents)}</dd>`;
+    html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${cents < 0 ? moneyText(cents) : formatCurrency(cents)}</dd>`;
   const rate = order?.taxRate ?? getTaxRate();
+  // without them the sum would be wrong
+  const fees = isPaid || !order ? 0 : moneyOf({ ...order, addons: [] }).fees;
+  const dishes = toCents(subtotal) - (before?.subtotal ?? 0);
+  const taxes = toCents(tax) - (before?.tax ?? 0);
+  const discount = before?.over ? 0 : dishes + taxes + fees + (before?.due ?? 0) - due;
   // of a paid order only what this edit changes, and what was due before it
-  const change = html`${row("Subtotal:", toCents(subtotal) - (before?.subtotal ?? 0))}
-    ${row(`Tax (${rate}%):`, toCents(tax) - (before?.tax ?? 0))}
+  const change = html`${row("Subtotal:", dishes)} ${row(`Tax (${rate}%):`, taxes)}
+    ${discount > 0 ? row("Discount:", -discount) : nothing} ${fees > 0 ? row("Fees:", fees) : nothing}
     ${before?.due ? row("Due before:", before.due) : nothing}`;
   return html`<dl>
     ${isPaid && !isChanged ? nothing : change}
-    ${isPaid ? row("Due:", dueAfter(cart, order), "due") : row("Total:", toCents(cart.totals.total), "due")}
+    ${row(isPaid ? "Due:" : "Total:", due, "due")}
   </dl>`;
 }
 
