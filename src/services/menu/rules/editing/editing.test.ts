@@ -198,7 +198,7 @@ describe("a menu file", () => {
       { ...entry, id: "direct", directToCart: true, behavior: "" },
       { id: "lunch", level: "category", title: "Lunch", behavior: "OPEN_LEVEL", parentId: "x" },
       { id: "deep", level: "level6", name: "Deep" },
-      { id: "free", level: "level2", name: "Free", parentLevel: "" },
+      { id: "free", level: "level2", name: "Free", parentLevel: "", levels: { price1: null, price3: 1.5 } },
     ];
     const { records } = takeEntries(entries);
     const { items } = withImport({ items: [], customizations: [] }, records, { replaces: true, now: 1 });
@@ -212,7 +212,7 @@ describe("a menu file", () => {
       },
       { behavior: "ADD_TO_CART_DIRECT" },
       { behavior: "ADD_TO_CART", price: 0 },
-      { parentLevel: "level1" },
+      { parentLevel: "level1", levels: { price3: 1.5 } },
       { name: "Lunch", parentId: null, parentIds: [], parentLevel: null, revealOnLevel: null, behavior: "" },
     ]);
     expect(items[0]).not.toHaveProperty("other");

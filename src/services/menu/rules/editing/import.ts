@@ -42,7 +42,8 @@ const CHANNEL_PRICES: readonly (keyof ChannelPrices)[] = [
 const OTHERS: Partial<Record<keyof QuickItem, (value: unknown) => boolean>> = {
   ...Object.fromEntries(CHANNEL_PRICES.map((name) => [name, isNumber])),
   directToCart: isFlag,
-  levels: (value) => isRecord(value) && Object.values(value).every(isFlag),
+  // a measure without a price of its own has none
+  levels: (value) => isRecord(value) && Object.values(value).every((one) => one === null || isFlag(one)),
   default: isFlag,
   defaultOffLabel: isText,
   defaultOffPrintToKitchen: isText,
