@@ -3,6 +3,7 @@ import { isCardView } from "./place";
 import { getM2QuickMenu } from "./quick-menu";
 import { nameOf } from "./rules/cards/behavior";
 import { quickRecordsOf } from "./rules/cards/card-menu";
+import { joinMenu } from "./rules/cards/join";
 import { extractMenu } from "./rules/menu-bundle";
 import type { MenuCard } from "./rules/menu-types";
 import { listCards, priceOf } from "./rules/prices";
@@ -10,7 +11,7 @@ import type { QuickRecords } from "./rules/quick/quick-changes";
 
 /** What cannot be sold, as what stands for its price is no number. */
 export function unpricedOf(viewId: string): string[] {
-  const cards = listCards(getMenuState({ viewId })?.raw ?? {}) as MenuCard[];
+  const cards = listCards(joinMenu({ menustate: { ...getMenuState({ viewId })?.raw } })) as MenuCard[];
   const items = getM2QuickMenu({ viewId })?.items ?? [];
   const names = [...cards, ...items].filter((entry) => priceOf(entry) === undefined).map(nameOf);
   return [...new Set(names)];

@@ -1,7 +1,7 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import { behaviorOf, nameOf } from "../cards/behavior";
 import { linkOf } from "../cards/links";
-import type { MenuCard, MenuState } from "../menu-types";
+import type { MenuCard, MenuCategory, MenuState } from "../menu-types";
 import { priceOf } from "../prices";
 import { partsOfPrep, type StockMarks, withoutQuantity } from "./out-of-stock";
 import { keyOf, markOf, type StockedRow, TWIN } from "./stock-changes";
@@ -76,13 +76,13 @@ const newBucket = () => new Map<string, StockRow>();
 type Add = (row: StockRow) => void;
 
 function addMenu(menu: MenuState, add: Add): void {
-  const { categories = [] } = menu.kioskMenuData ?? menu.menuData ?? {};
+  const { categories } = menu.kioskMenuData ?? menu.menuData ?? {};
   const submenus = { ...(menu.kioskSubmenus ?? menu.submenus), ...menu.submenus2 };
-  for (const category of categories.filter(isRecord)) {
+  for (const category of (listOf(categories) as MenuCategory[]).filter(isRecord)) {
     const parent = firstText(category.title, category.name, category.id);
     const picture = category.imageUrl ? { imageUrl: category.imageUrl } : {};
     add({ kind: "category", id: category.id, label: parent, parent: "", ...picture });
-    for (const id of category.submenu1Ids ?? []) {
+    for (const id of listOf(category.submenu1Ids) as string[]) {
       const tab = menu.submenus1?.[id];
       const label = firstText(tab?.title, tab?.name, id);
       add({ kind: "submenu", id, label, parent });
@@ -127,8 +127,9 @@ function addQuickItem(item: Record<string, unknown>, categories: Map<string, str
   add({ kind: "item", id: label, label, parent, ...picture });
 }
 
-const cardsOf = (cards: unknown) =>
-  Array.isArray(cards) ? (cards.filter(isRecord) as unknown as MenuCard[]) : [];
+/** One menu of another program must not keep all others out of the list. */
+const listOf = (stored: unknown): unknown[] => (Array.isArray(stored) ? stored : []);
+const cardsOf = (cards: unknown) => listOf(cards).filter(isRecord) as unknown as MenuCard[];
 /** It only leads on to its page. */
 export const isOpener = (card: MenuCard) =>
   ["OPEN_SUBMENU", "CATEGORY"].includes(behaviorOf(card)) && priceOf(card) === 0;

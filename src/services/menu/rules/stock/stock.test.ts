@@ -113,6 +113,7 @@ const documents: MenuDocument[] = [
     id: "menustate",
     fields: { kioskMenuData: { categories: [{ title: "Soups" }], cards: [] } },
   },
+  { path: "views/empty", kind: "menu", id: "menustate", fields: { kioskMenuData: { categories: null } } },
   ...quickMenu(0).items.map((item): MenuDocument => {
     return { path: `quick/${item.id}`, kind: "quickItem", id: item.id, fields: { ...item } };
   }),
