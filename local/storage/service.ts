@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
-import { readFile, rename, writeFile } from "node:fs/promises";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { textOf } from "../../src/base/text";
@@ -114,6 +114,12 @@ class StorageRefusal extends Error {
 /** A power cut leaves the old file or the new one, never half of it. */
 async function writeWhole(file: string, content: Buffer | string): Promise<void> {
   const half = `${file}.${randomUUID()}`;
-  await writeFile(half, content, { flush: true });
-  await rename(half, file);
+  try {
+    await writeFile(half, content, { flush: true });
+    await rename(half, file);
+  } catch (error) {
+    // what did not fit would take the last room from the orders
+    await rm(half, { force: true });
+    throw error;
+  }
 }
