@@ -10,8 +10,11 @@ import { addLogEntry } from "./security-log";
  */
 
 interface Approval extends Approver {
-  until: number;
+  at: number;
 }
+
+/** A clock that was set back must not keep it open until it has caught up. */
+const isOpen = ({ at }: Approval, now: number) => Math.abs(now - at) < STAFF_CHANGES_MS;
 
 /** By session, then by branch. */
 const approvals = new Map<string, Record<string, Approval>>();
@@ -23,10 +26,10 @@ export function allowStaffChanges(
   now: number,
 ): void {
   for (const [session, branches] of approvals) {
-    if (Object.values(branches).every(({ until }) => until < now)) approvals.delete(session);
+    if (Object.values(branches).every((approval) => !isOpen(approval, now))) approvals.delete(session);
   }
   const session = textOf(claims.session);
-  const approval = { employeeId, employeeName, until: now + STAFF_CHANGES_MS };
+  const approval = { employeeId, employeeName, at: now };
   approvals.set(session, { ...approvals.get(session), [branch]: approval });
 }
 
@@ -37,7 +40,7 @@ export function forgetApprovals({ claims }: Caller): void {
 /** By the branches whose employees and roles the session may change now. */
 export function staffApprovers(session: string, now: number): Record<string, Approver> {
   const branches = Object.entries(approvals.get(session) ?? {});
-  return Object.fromEntries(branches.filter(([, { until }]) => now < until));
+  return Object.fromEntries(branches.filter(([, approval]) => isOpen(approval, now)));
 }
 
 export function logStaffChange(

@@ -56,7 +56,8 @@ const READER_WAITS = 5 * MINUTE;
 
 /** Whether a card can still pay it. */
 export function waitsForCard(charge: CardCharge | undefined, now: number): charge is CardCharge {
-  return charge?.isAtReader === true && now - charge.at < READER_WAITS;
+  // the clock may have been set back since
+  return charge?.isAtReader === true && Math.abs(now - charge.at) < READER_WAITS;
 }
 
 export function changeCharge(transaction: Transaction, id: string, change: Partial<CardCharge>): void {

@@ -385,8 +385,11 @@ test("nobody becomes boss without a boss's PIN, and the log names whose it was",
   await till.manageStaff(bossPin);
   expect(await promote(other)).toEqual(refused);
   expect(await promote(till)).toEqual(["saved", 200]);
-  now += 15 * 60_000;
-  expect(await promote(till)).toEqual(refused);
+  // the clock is set back, and put right again
+  for (const minutes of [-60, 75]) {
+    now += minutes * 60_000;
+    expect(await promote(till)).toEqual(refused);
+  }
   await till.manageStaff(bossPin);
   await till.call("endStaffChanges");
   expect(await promote(till)).toEqual(refused);
