@@ -146,9 +146,14 @@ function beginTransaction(
   };
 }
 
+/** More than any pause between two commits while a screen is open: each tells every few minutes that it is there. */
+const LONGEST_PAUSE = 3_600_000_000n;
+
 /** Clients drop what seems older than what they have. So no moment comes twice, also when the clock was set back. */
 function createClock(store: Store): () => Timestamp {
   let latest = lastTime(store);
+  // a power cut can take the clock along, and clients have heard of moments after the last commit
+  if (BigInt(Date.now()) * 1_000n < latest) latest += LONGEST_PAUSE;
   return () => {
     const now = BigInt(Date.now()) * 1_000n;
     latest = now > latest ? now : latest + 1n;

@@ -1,10 +1,12 @@
 import { cp, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HOUR } from "../../../src/base/time";
 import { decidesAccess, mayRead, mayWrite } from "../../access/rules";
 import { openDatabase } from "../database";
 import type { Database } from "../types";
+import { compareTimes } from "../values";
 import { createListeners } from "./listen";
 
 const NAME = "projects/p/databases/(default)";
@@ -96,9 +98,28 @@ test("a screen takes an older copy that was put back, though its own documents a
   folder = copy;
   await goOn(folder);
   const [, resumeToken] = /"resumeToken":"(.+?)"/.exec(before)!;
-  const heard = follow("EQUAL", { resumeToken }).join();
-  expect(heard).not.toContain("paid");
-  expect(versionIn(heard) > versionIn(before)).toBe(true);
+  const checkNews = () => {
+    const heard = follow("EQUAL", { resumeToken }).join();
+    expect(heard).not.toContain("paid");
+    expect(versionIn(heard) > versionIn(before)).toBe(true);
+  };
+  checkNews();
+  await takeOrder("2");
+  await database.close();
+  await goOn(folder);
+  // another screen was off until now
+  checkNews();
+});
+
+test("screens that stay open hear of orders also after a power cut that has set the clock back", async () => {
+  await takeOrder("1");
+  const told = database.moment();
+  await database.close();
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() - HOUR);
+  database = await openDatabase(folder);
+  const next = database.moment();
+  vi.restoreAllMocks();
+  expect(compareTimes(next, told)).toBeGreaterThan(0);
 });
 
 test("windows that share a device's copy miss no order of a query that came second", async () => {

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { isRecord, recordOf } from "../../../src/base/text";
 import { delay } from "../../../src/base/wait";
+import { KEYS } from "../../auth/secrets";
 import type { Caller } from "../../functions/types";
 import { matches, type ReadyQuery, readyQuery } from "../queries";
 import { DatabaseRefusal, errorOf, permissionDenied } from "../refusal";
@@ -48,6 +49,16 @@ interface Sight {
 /** By path. */
 type Sights = Map<string, Sight>;
 
+/** Somebody has put an older copy of the data back, as a screen has shown that knows of later changes. */
+type PutBack = {
+  /** The copy's last change. */
+  last: Timestamp;
+  /** What the copy has counts as changed then. */
+  at: Timestamp;
+};
+
+const PUT_BACK = `${KEYS}/putBack`;
+
 /** A client that missed no more than this many changes gets just these when it is back. */
 const REMEMBERED = 20_000;
 
@@ -64,10 +75,9 @@ export function createListeners(
   /** The paths of the latest changes, and how many were there before them. */
   const recent: string[] = [];
   let forgotten = 0;
-  /** The last change before this run, in microseconds. */
-  const begin = microsOf(database.time());
-  /** When a screen has shown that it knows later ones: then somebody has put an older copy of the data back. */
-  let putBackAt: Timestamp | undefined;
+  /** The last change before this run. */
+  const begin = database.time();
+  let putBack = database.get(PUT_BACK)?.fields as PutBack | undefined;
 
   database.onCommit((changes) => {
     for (const { path } of changes) recent.push(path);
@@ -169,8 +179,16 @@ export function createListeners(
 
   /** A client takes no document that seems older than what it has of it. */
   function asNews(document: StoredDocument): StoredDocument {
-    const isOld = putBackAt !== undefined && microsOf(document.updateTime) <= begin;
-    return isOld ? { ...document, updateTime: putBackAt! } : document;
+    if (!putBack || compareTimes(document.updateTime, putBack.last) > 0) return document;
+    return { ...document, updateTime: putBack.at };
+  }
+
+  /** Stored, as other screens may have been off, and come back after a further start. */
+  function notePutBack(): void {
+    if (putBack && compareTimes(putBack.last, begin) === 0) return;
+    const found = { last: begin, at: database.moment() };
+    putBack = found;
+    database.transaction((transaction) => transaction.set(PUT_BACK, found)).catch(console.error);
   }
 
   /**
@@ -199,7 +217,7 @@ export function createListeners(
     const { id, follower, path, query } = target;
     const sights: Sights = new Map();
     const [itsRun, , lastChange] = readToken(token);
-    if (itsRun !== run && Number(lastChange) > begin) putBackAt ??= database.moment();
+    if (itsRun !== run && Number(lastChange) > microsOf(begin)) notePutBack();
     // one document is sent anew: a client that has lost it would take it for deleted
     const missed = token && query && !target.shown ? changedSince(token) : undefined;
     if (missed) {
