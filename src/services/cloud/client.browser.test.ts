@@ -44,7 +44,7 @@ test("a picture shows on every device, whatever the address under which it was s
 });
 
 test("all screens of a device share one sign-in, and one sign-out", async () => {
-  const { bossPin, branch, cloud, uid } = own;
+  const { bossPin, branch, cloud, setFaults, uid } = own;
   const heard: unknown[] = [];
   addEventListener("message", ({ data, source }) => source === frame.contentWindow && heard.push(data));
   const frame = document.createElement("iframe");
@@ -56,6 +56,9 @@ test("all screens of a device share one sign-in, and one sign-out", async () => 
   document.body.append(frame);
   await expect.poll(() => heard).toEqual([uid]);
 
+  // by the cloud's clock, which was put right, the sign-in has run out
+  const refuse = "Please sign in again.";
+  await setFaults({ calls: [{ name: "verifyEmployeePin", refuse, code: "unauthenticated", times: 1 }] });
   const answer = await callFunction("verifyEmployeePin", { branchCode: branch, pin: bossPin });
   expect(answer).toMatchObject({ valid: true, roleId: "boss" });
 

@@ -7,6 +7,7 @@ import {
   initializeFirestore,
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
+import { recordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
@@ -51,7 +52,7 @@ export async function callFunction<Name extends FunctionName>(
   try {
     const timeout = limitMs + 10 * SECOND;
     const call = httpsCallable<RequestOf<Name>, AnswerOf<Name>>(getCloud().functions, name, { timeout });
-    return (await call(request)).data;
+    return (await call(request).catch((error) => callSignedInAnew(error, () => call(request)))).data;
   } catch (error) {
     // all that the kit says of a request that never arrived, or that no function answered
     if (error instanceof FirebaseError && /^(internal|deadline-exceeded|unavailable)$/.test(error.message)) {
@@ -59,6 +60,19 @@ export async function callFunction<Name extends FunctionName>(
     }
     throw error;
   }
+}
+
+/**
+ * The kit goes by the device's clock when it renews a sign-in. Once the cloud's own was put right, as after a power cut, that
+ * can be an hour too late. Nothing was done yet, so the same can be asked again.
+ */
+async function callSignedInAnew<Answer>(error: unknown, call: () => Promise<Answer>): Promise<Answer> {
+  const { currentUser } = getCloud().auth;
+  if (!currentUser || recordOf(error).code !== "functions/unauthenticated") throw error;
+  await currentUser.getIdToken(true).catch(() => {
+    throw error;
+  });
+  return call();
 }
 
 /** For a page that is being left: the request outlives it, and nobody hears the answer. */
