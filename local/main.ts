@@ -2,6 +2,7 @@ import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { joinNames, messageOf } from "../src/base/text";
+import { DAY } from "../src/base/time";
 import { everyAccount, everyBranch, findAccount, isPassword } from "./auth/accounts";
 import { type NewPlace, openBranch, openRestaurant } from "./auth/restaurants";
 import type { Database } from "./database/types";
@@ -96,6 +97,7 @@ async function startCloud(port: number, settings: SettingsFile, options: Options
   const local = await startLocal({ dataDir, pagesDir, port, settings, switches, fill, services, ownerPin });
   if (opening && !isNew) await open(local.database, opening, settings);
   const notes = [
+    ...clockNotes(local.database),
     ...ownNotes(local.database, settings),
     ...(await demoNotes(local.database)),
     ...(everyBranch(local.database).some((branch) => !hasOwner(local.database, branch))
@@ -125,6 +127,16 @@ async function open(database: Database, { what, place }: Opening, settings: Sett
   if (password === undefined) console.log(`${email} has an account already, which stays as it is.`);
   else if (settings.password) console.log(`${name} is ready for ${email}, password as in settings.json`);
   else console.log(`${name} is ready for ${email}, password ${password}\nNote it: it is not shown again.`);
+}
+
+/** Tills go by this machine's clock, which a power cut can have taken along. */
+function clockNotes(database: Database): string[] {
+  const now = Date.now();
+  if (now > database.time().toMillis() - DAY) return [];
+  return [
+    `  This machine's clock says ${new Date(now).toDateString()}, but there are data of later days.`,
+    "  Set it now: until then orders count for that day.",
+  ];
 }
 
 function ownNotes(database: Database, { password }: SettingsFile): string[] {
