@@ -30,6 +30,9 @@ const OPTIONS = {
 const pagesDir = resolve(import.meta.dirname, "../pages");
 const dataDir = resolve(process.env.DATA_DIR ?? "data");
 
+// the terminal may have been closed since: a word to nobody must not end the restaurant's cloud
+for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
+
 try {
   await start();
 } catch (error) {

@@ -17,13 +17,15 @@ async function start(dataDir: string, ...options: string[]) {
   const program = spawn(process.execPath, ["dist/local/main.js", ...options], {
     cwd: root,
     env,
-    stdio: ["ignore", "pipe", "ignore"],
+    stdio: ["ignore", "pipe", "pipe"],
   });
   let said = "";
   for await (const text of program.stdout.setEncoding("utf8")) {
     said += text;
     if (said.includes("Ctrl-C")) break;
   }
+  // as when somebody closes the terminal
+  program.stderr.destroy();
   const find = (pattern: RegExp) => pattern.exec(said)?.[1] ?? "";
   return {
     said,
@@ -44,6 +46,8 @@ beforeAll(async () => {
 test("the first start makes a restaurant to sign in to, the second one still has it", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "first-start-"));
   const first = await start(dataDir);
+  // each is a fault that it notes
+  for (let fault = 0; fault < 3; fault++) await fetch(`${first.address}/v0/b/pictures/o/%`);
   expect((await fetch(first.address + pictureAddress(DISHES[0]!))).status).toBe(200);
   await first.end();
 
