@@ -2,6 +2,7 @@ import { onStoreChange } from "../../../../base/store";
 import { isRecord, textOf } from "../../../../base/text";
 import { placeOf } from "../../../../services/menu/place";
 import { copiesFor } from "../../../../services/menu/rules/editing/card-copies";
+import { routesAbove } from "../../../../services/menu/rules/editing/item-form";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
 import { isAddOn, isDirect, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
@@ -97,7 +98,7 @@ export async function pasteCards(): Promise<void> {
     return;
   }
   const dishes = readCopied();
-  const copies = copiesFor(place, dishes, Date.now());
+  const copies = copiesFor(place, dishes, Date.now(), routesAbove(currentRecords(), place));
   const saving = editInPlace(placeOf({ viewId: getState().viewId }), (menu) => ({
     ...menu,
     items: [...menu.items, ...copies],

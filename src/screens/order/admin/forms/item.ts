@@ -16,6 +16,7 @@ import {
   routesAbove,
   typedIn,
   withItemForm,
+  withRoutes,
   withRoutesBelow,
 } from "../../../../services/menu/rules/editing/item-form";
 import {
@@ -182,7 +183,9 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         paste(draft) {
           mode = "copy";
           const known = knownRoutes().map(({ id }) => id);
-          set(withItemDraft(form, draft, known));
+          const pasted = withItemDraft(form, draft, known);
+          const routes = withRoutes(pasted.routes, routesAbove(currentRecords(), form.place));
+          set({ ...pasted, routes });
         },
       });
       return html`${paste}${copy}`;

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
 import { type QuickRecords, quickChangesOf, withQuickChange } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
+import { copiesFor } from "./card-copies";
 import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
 import { checkGroup, groupFields, groupFormOf, newGroupForm, newRow, withGroupForm } from "./group-form";
@@ -75,7 +76,14 @@ describe("a dish", () => {
       ["grill", "cold"],
       ["bar", "grill"],
     ]);
-    expect(routesAbove(menu, placeBelow([fish], "level1"))).toEqual(["Bar"]);
+    const place = placeBelow([fish], "level1");
+    const [copy] = copiesFor(
+      place,
+      [{ ...dish, extraPrinterRoutes: ["grill"] }],
+      1,
+      routesAbove(menu, place),
+    );
+    expect(copy!.extraPrinterRoutes).toEqual(["grill", "Bar"]);
   });
 
   test("carried to another place keeps a price to put right, its printers and how it is chosen", () => {

@@ -112,22 +112,28 @@ export function routesAbove({ items }: QuickRecords, { level, parents }: MenuPla
   return [...new Set(above.flatMap(routesOf))];
 }
 
+/** The printers of a dish, and these. */
+export function withRoutes(own: unknown, routes: readonly string[]): string[] {
+  const kept: string[] = Array.isArray(own) ? own : [];
+  return [...kept, ...routes.filter((route) => !isIn(kept, route))];
+}
+
+/** Older menus name a printer as people write it. */
+const isIn = (routes: readonly string[], route: string) =>
+  routes.some((other) => normalizeRouteContextId(other) === normalizeRouteContextId(route));
+
 /** Tickets go by the dish: what was changed at a category's printers is changed at those of its dishes. */
 export function withRoutesBelow(
   { items, customizations }: QuickRecords,
   { opened, form }: { opened: QuickItem; form: ItemForm },
 ): QuickRecords {
-  // older menus name a printer as people write it
-  const isIn = (routes: readonly string[], route: string) =>
-    routes.some((other) => normalizeRouteContextId(other) === normalizeRouteContextId(route));
   const before = routesOf(opened);
   const isKept = (route: string) => !isIn(before, route) || isIn(form.routes, route);
   const added = form.routes.filter((route) => !isIn(before, route));
   const change = (dish: QuickItem): QuickItem => {
     const { level, parents } = placeOfRecord(dish);
     if (level !== "level1" || !parents.includes(opened.id)) return dish;
-    const kept = routesOf(dish).filter(isKept);
-    const routes = [...kept, ...added.filter((route) => !isIn(kept, route))];
+    const routes = withRoutes(routesOf(dish).filter(isKept), added);
     return routes.join() === routesOf(dish).join() ? dish : { ...dish, extraPrinterRoutes: routes };
   };
   return { items: items.map(change), customizations };
