@@ -6,6 +6,7 @@ import { routesAbove } from "../../../../services/menu/rules/editing/item-form";
 import { LEVEL_LABELS, openPlaces } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
 import { isAddOn, isDirect, rankOf } from "../../../../services/menu/rules/quick/quick-levels";
+import { ignoreSecondTap } from "../../../../ui/overlays/second-tap";
 import { showToast } from "../../../../ui/overlays/toast";
 import { editInPlace } from "../../layout/kept-cells";
 import { getQuickMenu } from "../../quick/menu";
@@ -107,5 +108,8 @@ export async function pasteCards(): Promise<void> {
   const opens = (item: QuickItem) => getQuickMenu()?.below.has(item.id) || !(isDirect(item) || isAddOn(item));
   const missing = dishes.some(opens) ? "\nTheir sizes and options do not come along: add them here." : "";
   const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.${missing}`;
-  if (await tellSaving(saving, { done, failed: "❌ Paste failed: " })) selectItem(undefined);
+  if (!(await tellSaving(saving, { done, failed: "❌ Paste failed: " }))) return;
+  selectItem(undefined);
+  // it would paste them once more
+  ignoreSecondTap();
 }
