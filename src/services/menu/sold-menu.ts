@@ -9,10 +9,14 @@ import type { MenuCard } from "./rules/menu-types";
 import { listCards, priceOf } from "./rules/prices";
 import type { QuickRecords } from "./rules/quick/quick-changes";
 
-/** What cannot be sold, as what stands for its price is no number. */
+/** What cannot be sold, as what stands for its price is no number. Nobody pays for a category. */
 export function unpricedOf(viewId: string): string[] {
-  const cards = listCards(joinMenu({ menustate: { ...getMenuState({ viewId })?.raw } })) as MenuCard[];
-  const items = getM2QuickMenu({ viewId })?.items ?? [];
+  const menu = joinMenu({ menustate: { ...getMenuState({ viewId })?.raw } });
+  const cards = listCards({
+    ...menu,
+    kioskMenuData: { cards: menu.kioskMenuData.cards ?? [] },
+  }) as MenuCard[];
+  const items = (getM2QuickMenu({ viewId })?.items ?? []).filter(({ level }) => level !== "category");
   const names = [...cards, ...items].filter((entry) => priceOf(entry) === undefined).map(nameOf);
   return [...new Set(names)];
 }

@@ -118,7 +118,8 @@ function tapItem(menu: QuickMenu, picks: QuickPicks, item: QuickItem): QuickTap 
   }
   const missing = items.find((part) => menu.isSoldOut(stockOf(part)));
   if (missing) return { picks, soldOut: titleOf(missing) };
-  const unpriced = items.find(({ price }) => readMenuPrice(price) === undefined);
+  // nobody pays for a category
+  const unpriced = items.slice(1).find(({ price }) => readMenuPrice(price) === undefined);
   if (unpriced) return { picks, says: noPriceText(titleOf(unpriced)) };
   return {
     picks: see(menu, picks, { path, chosen, edit: { dish: path[1]!, isOpened: false } }),
