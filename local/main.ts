@@ -138,7 +138,8 @@ function clockNotes(database: Database): string[] {
   if (now > database.time().toMillis() - DAY) return [];
   return [
     `  This machine's clock says ${new Date(now).toDateString()}, but there are data of later days.`,
-    "  Set it now: until then orders count for that day.",
+    // it may also have been fast before
+    "  If that is not today, set it now: orders count for the day that it says.",
   ];
 }
 
