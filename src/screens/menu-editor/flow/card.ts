@@ -4,7 +4,7 @@ import { linkOfId } from "../../../services/menu/rules/cards/links";
 import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
 import { priceOf, readMenuPrice } from "../../../services/menu/rules/prices";
 import { sizeOf } from "../../../services/menu/rules/quick/quick-entries";
-import { defaultMeasure, MEASURES } from "../../../services/menu/rules/quick/quick-tree";
+import { defaultMeasure, MEASURES, ownPriceIn } from "../../../services/menu/rules/quick/quick-tree";
 import type { StockedThing } from "../../../services/menu/rules/stock/out-of-stock";
 import { isOpener } from "../../../services/menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
@@ -58,18 +58,18 @@ export interface Level {
 export function levelsOf(card: MenuCard): Level[] {
   const { levels } = card;
   if (!hasLevels(card) || !levels) return [];
-  return MEASURES.map(([id, priced, word]) => ({
-    id,
-    word: firstText(levels[id], word),
-    price: levels[priced] == null ? amountOf(card) : (readMenuPrice(levels[priced]) ?? 0),
-  }));
+  return MEASURES.map(([id, priced, word]) => {
+    const own = ownPriceIn(levels, priced);
+    const price = own === undefined ? amountOf(card) : (readMenuPrice(own) ?? 0);
+    return { id, word: firstText(levels[id], word), price };
+  });
 }
 
 /** In this level, for an extra that has some. Nobody gets for nothing what has a price that cannot be read. */
 export function hasPrice(card: MenuCard, level = defaultLevelOf(card)): boolean {
   const priced = MEASURES.find(([id]) => id === level)?.[1];
-  const stored = priced && card.levels?.[priced];
-  return (stored == null ? priceOf(card) : readMenuPrice(stored)) !== undefined;
+  const own = priced && ownPriceIn(card.levels, priced);
+  return (own === undefined ? priceOf(card) : readMenuPrice(own)) !== undefined;
 }
 
 export const defaultLevelOf = (card: MenuCard) => (hasLevels(card) ? defaultMeasure(card) : undefined);

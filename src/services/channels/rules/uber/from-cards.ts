@@ -3,7 +3,7 @@ import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../bas
 import { namedPageOf } from "../../../menu/rules/cards/behavior";
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
-import { addOnGroup, MEASURES } from "../../../menu/rules/quick/quick-tree";
+import { addOnGroup, MEASURES, ownPriceIn } from "../../../menu/rules/quick/quick-tree";
 import type { StockedThing } from "../../../menu/rules/stock/out-of-stock";
 import { isOpener } from "../../../menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
@@ -337,7 +337,7 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: numb
       seed: `${item.id}_lvl_${place}_${measure}`,
       title: firstText(levels[measure], `Level ${index + 1}`),
       // a measure without a price of its own costs what the extra does
-      price: priceOf(work, title, levels[priced] ?? storedPriceOf(card)),
+      price: priceOf(work, title, ownPriceIn(levels, priced) ?? storedPriceOf(card)),
       source,
       known: { ...knownOf(card), ...readKitchenTexts({ ...measures[index] }) },
     };

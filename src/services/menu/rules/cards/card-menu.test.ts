@@ -64,7 +64,7 @@ const menu: MenuMaps = {
       dish("Onion", 0, { behavior: "OPTIONAL", default: "yes", defaultOffLabel: "No onion" }),
       dish("Bacon", 1, {
         behavior: "OPTIONAL_WITH_LEVEL",
-        levels: { price1: 0, price2: 1, price3: 1.5 },
+        levels: { price1: 0, price2: "" as unknown as number, price3: 1.5 },
       }),
     ),
     // a step among the dishes, and on a page that is all about one dish
@@ -92,6 +92,11 @@ test.each<[string, string[], string[]]>([
   ],
   ["and is changed afterwards", ["Burger", "Add", "Onion"], ["8.00 Burger, Small, No onion"]],
   ["an add-on in a measure", ["Burger", "Bacon:level3", "Add"], ["9.50 Burger, Small, Onion, Bacon (Extra)"]],
+  [
+    "and in one without a price of its own",
+    ["Burger", "Bacon:level2", "Add"],
+    ["9.00 Burger, Small, Onion, Bacon (Regular)"],
+  ],
   ["two sides are two", ["Plate", "Sides:rice", "Sides:beans", "Done"], ["13.00 Plate, Rice, Beans"]],
   ["a dish that was left is not charged", ["Burger", "Drinks", "Cold", "Cola"], ["3.00 Cola"]],
   [

@@ -18,7 +18,7 @@ import type {
   MenuChoiceOption,
 } from "../menu-types";
 import { priceOf, storedPriceOf } from "../prices";
-import { defaultMeasure, MEASURES } from "../quick/quick-tree";
+import { defaultMeasure, MEASURES, ownPriceIn } from "../quick/quick-tree";
 import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
 import { changedFields, goneFields, hasUnreadPrice, type KitchenForm, mendedPrices } from "./item-form";
 
@@ -97,7 +97,7 @@ export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): Card
     behavior,
     isDefault: readFlag(card.default),
     defaultOffLabel: textOf(card.defaultOffLabel),
-    nextAction: card.nextAction ?? (isStep && linkOf(card, false) === "" ? "ADD_TO_CART" : "OPEN_SUBMENU"),
+    nextAction: card.nextAction || (isStep && linkOf(card, false) === "" ? "ADD_TO_CART" : "OPEN_SUBMENU"),
     target: card.id === "" ? "" : linkOf(entry, isCategory),
     newSubmenu: "",
     dependsOn: Array.isArray(card.dependsOnChoiceKeys) ? card.dependsOnChoiceKeys.join(", ") : "",
@@ -110,7 +110,7 @@ export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): Card
     levels: Object.fromEntries(
       MEASURES.flatMap(([id, priced]) => [
         [id, textOf(levels?.[id])],
-        [priced, levels?.[priced] == null ? "" : priceField(levels[priced])],
+        [priced, ownPriceIn(levels, priced) === undefined ? "" : priceField(levels![priced])],
       ]),
     ) as CardForm["levels"],
     defaultLevel: defaultMeasure(card),

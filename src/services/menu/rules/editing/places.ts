@@ -52,7 +52,7 @@ export function placeOfRecord(
   record: Pick<QuickItem, "level" | "parentLevel" | "revealOnLevel" | "parentId" | "parentIds">,
 ): MenuPlace {
   const { level, parentLevel = null, revealOnLevel, parentId, parentIds } = record;
-  const place = withLevel({ attach: parentLevel, reveal: revealOnLevel ?? parentLevel, level }, level);
+  const place = withLevel({ attach: parentLevel, reveal: revealOnLevel || parentLevel, level }, level);
   const parents = Array.isArray(parentIds) ? parentIds.filter(Boolean) : parentId ? [parentId] : [];
   return level === "category" ? place : { ...place, parents };
 }

@@ -1,9 +1,10 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, readFlag, textOf } from "../../../../base/text";
+import { firstText, readFlag, recordOf, textOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../customization-rules";
 import type {
   CardLevel,
   CustomizationRules,
+  MenuCardLevels,
   QuickCustomization,
   QuickCustomizationOption,
   QuickItem,
@@ -178,6 +179,12 @@ export const MEASURES: [CardLevel, "price1" | "price2" | "price3", label: string
   ["level3", "price3", "Extra"],
 ];
 
+/** What an extra costs in this measure by itself; nothing where it costs what its card says. */
+export function ownPriceIn(levels: MenuCardLevels | null | undefined, priced: (typeof MEASURES)[number][1]) {
+  const stored = levels?.[priced];
+  return textOf(stored) === "" ? undefined : stored;
+}
+
 export function addOnGroup(item: QuickItem): QuickGroup {
   const { id, level, price, default: isOn, behavior } = item;
   const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, receiptFontScale } = item;
@@ -191,7 +198,7 @@ export function addOnGroup(item: QuickItem): QuickGroup {
   };
   const { defaultOffLabel, defaultOffPrintToKitchen } = item;
   const option = { ...kitchen, defaultOffLabel, defaultOffPrintToKitchen, label: title, price };
-  const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (item.levels ?? {}) : undefined;
+  const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (recordOf(item.levels) as MenuCardLevels) : undefined;
   const options = levels
     ? MEASURES.map(([measure, priced, name]) => {
         const word = firstText(levels[measure], name);
@@ -205,7 +212,7 @@ export function addOnGroup(item: QuickItem): QuickGroup {
           }),
           id: measure,
           label: `${title} (${word})`,
-          price: levels[priced] ?? price,
+          price: ownPriceIn(levels, priced) ?? price,
           isDefault: readFlag(isOn) && measure === defaultMeasure(item),
         };
       })
