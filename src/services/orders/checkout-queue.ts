@@ -4,7 +4,8 @@ import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
 import { Brain } from "../menu/brain";
 import type { QuickItem } from "../menu/rules/menu-types";
-import { addOnGroup } from "../menu/rules/quick/quick-tree";
+import { quickBehaviorOf } from "../menu/rules/quick/quick-levels";
+import { addOnGroup, namesOf } from "../menu/rules/quick/quick-tree";
 import { isTaken, NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
 import type { CheckoutWork } from "../outbox/rules/work";
@@ -122,7 +123,8 @@ function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[]
   if (!menu) return [...items];
   const known = new Map<string, object>(menu.items.map((item) => [item.id, item]));
   for (const group of menu.customizations) {
-    for (const option of group.options ?? []) known.set(`${group.id}:${option.id ?? option.label}`, option);
+    const options = group.options ?? [];
+    for (const [at, name] of namesOf(options).entries()) known.set(`${group.id}:${name}`, options[at]!);
   }
   /** Older orders name a choice without its group. */
   const findOption = (id: string, label: string) =>
@@ -134,7 +136,7 @@ function withMenuTexts(items: readonly OrderItem[], viewId: string): OrderItem[]
       );
   /** An extra has words for each of its levels, and only the label says which one it is. */
   const atLevel = (record: Partial<QuickItem> | undefined, label: string) =>
-    record?.behavior === "OPTIONAL_WITH_LEVEL"
+    record && quickBehaviorOf(record) === "OPTIONAL_WITH_LEVEL"
       ? addOnGroup(record as QuickItem).options.find((option) => option.label === label)
       : record;
   const refresh = <Part extends object>(part: Part, record: object | undefined): Part => {

@@ -1,4 +1,4 @@
-import { readFlag, wordOf } from "../../../../base/text";
+import { readFlag, textOf, wordOf } from "../../../../base/text";
 import type { QuickBehavior, QuickItem, QuickLevel } from "../menu-types";
 
 /** From the categories down. Whatever stands in a quick menu has one of them. */
@@ -8,6 +8,10 @@ export const QUICK_LEVELS = ["category", "level1", "level2", "level3", "level4",
 export function rankOf(level: unknown): number {
   return QUICK_LEVELS.indexOf(wordOf(level) as QuickLevel);
 }
+
+/** In one spelling: other programs write it in small letters, too. */
+export const quickBehaviorOf = ({ behavior }: { behavior?: unknown }) =>
+  textOf(behavior).toUpperCase() as QuickBehavior;
 
 /** What a tap does. */
 const TAPS: Record<QuickBehavior, "opens" | "sells" | "chooses"> = {
@@ -23,10 +27,10 @@ const TAPS: Record<QuickBehavior, "opens" | "sells" | "chooses"> = {
 /** Whether a tap on the item sells it. Every other one only opens what belongs to it, and so does each category. */
 export function isDirect(item: QuickItem): boolean {
   if (isAddOn(item) || rankOf(item.level) === 0) return false;
-  return TAPS[item.behavior ?? ""] === "sells" || readFlag(item.directToCart);
+  return TAPS[quickBehaviorOf(item)] === "sells" || readFlag(item.directToCart);
 }
 
 /** Whether the item is chosen for a dish, like an option, and is none by itself. */
-export function isAddOn({ behavior = "" }: { behavior?: string }): boolean {
-  return TAPS[behavior as QuickBehavior] === "chooses";
+export function isAddOn(item: { behavior?: string }): boolean {
+  return TAPS[quickBehaviorOf(item)] === "chooses";
 }

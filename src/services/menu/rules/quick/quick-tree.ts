@@ -1,5 +1,5 @@
 import { readNumber } from "../../../../base/money";
-import { firstText, readFlag, recordOf, textOf } from "../../../../base/text";
+import { firstText, readFlag, recordOf, textOf, wordOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../customization-rules";
 import type {
   CardLevel,
@@ -10,7 +10,7 @@ import type {
   QuickItem,
   QuickLevel,
 } from "../menu-types";
-import { isAddOn, QUICK_LEVELS, rankOf } from "./quick-levels";
+import { isAddOn, QUICK_LEVELS, quickBehaviorOf, rankOf } from "./quick-levels";
 
 /**
  * A quick menu, ready to be looked things up in. An item hangs under any item above it, and shows by the rule of
@@ -186,7 +186,7 @@ export function ownPriceIn(levels: MenuCardLevels | null | undefined, priced: (t
 }
 
 export function addOnGroup(item: QuickItem): QuickGroup {
-  const { id, level, price, default: isOn, behavior } = item;
+  const { id, level, price, default: isOn } = item;
   const { prep, printToKitchen, printToKitchenSecondLanguage, extraPrinterRoutes, receiptFontScale } = item;
   const title = titleOf(item);
   const kitchen = {
@@ -198,7 +198,8 @@ export function addOnGroup(item: QuickItem): QuickGroup {
   };
   const { defaultOffLabel, defaultOffPrintToKitchen } = item;
   const option = { ...kitchen, defaultOffLabel, defaultOffPrintToKitchen, label: title, price };
-  const levels = behavior === "OPTIONAL_WITH_LEVEL" ? (recordOf(item.levels) as MenuCardLevels) : undefined;
+  const isMeasured = quickBehaviorOf(item) === "OPTIONAL_WITH_LEVEL";
+  const levels = isMeasured ? (recordOf(item.levels) as MenuCardLevels) : undefined;
   const options = levels
     ? MEASURES.map(([measure, priced, name]) => {
         const word = firstText(levels[measure], name);
@@ -222,7 +223,7 @@ export function addOnGroup(item: QuickItem): QuickGroup {
 
 /** The measure of an add-on that nobody has chosen another one for. */
 export function defaultMeasure({ levels }: Pick<QuickItem, "levels">): CardLevel {
-  return MEASURES.find(([measure]) => measure === levels?.default)?.[0] ?? "level2";
+  return MEASURES.find(([measure]) => measure === wordOf(levels?.default))?.[0] ?? "level2";
 }
 
 /** What people call an item. Categories are named in their `name`, other items in their `title`. */
