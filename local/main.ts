@@ -28,7 +28,7 @@ const OPTIONS = {
   branch: { type: "string" },
 } as const;
 const pagesDir = resolve(import.meta.dirname, "../pages");
-const dataDir = resolve(process.env.DATA_DIR ?? "data");
+const dataDir = resolve(process.env.DATA_DIR || "data");
 
 // the terminal may have been closed since: a word to nobody must not end the restaurant's cloud
 for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
@@ -197,7 +197,7 @@ function parseOptions() {
 }
 
 function readPort(): number {
-  const text = process.env.PORT ?? DEFAULT_PORT;
+  const text = process.env.PORT || DEFAULT_PORT;
   const port = Number(text);
   if (/^\d+$/.test(text) && port < 65_536) return port;
   throw new Error(`PORT is "${text}", but a port is a number up to 65535.`);
@@ -207,7 +207,7 @@ function sentenceFor(error: unknown): string {
   const { code, syscall } = error as NodeJS.ErrnoException;
   if (syscall === "listen") {
     const reason = code === "EADDRINUSE" ? "is taken by another program" : "cannot be used";
-    return `Port ${process.env.PORT ?? DEFAULT_PORT} ${reason}. Choose another one: PORT=8090 npm start`;
+    return `Port ${process.env.PORT || DEFAULT_PORT} ${reason}. Choose another one: PORT=8090 npm start`;
   }
   return messageOf(error);
 }
