@@ -107,7 +107,10 @@ function isChangedTooLate(order: TodayOrderRow, now: number): boolean {
 }
 
 function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
-  const newsAt = Math.max(0, ...[firstTicketAt(order), changedAt(order)].filter((at) => at <= until));
+  // a bill is as old as the oldest order on it, and the kitchen may lack the others
+  const sources = [...originsOf(order, listOrders())].flatMap((orderId) => findOrder({ orderId }) ?? []);
+  const times = [order, ...sources].flatMap((each) => [firstTicketAt(each), changedAt(each)]);
+  const newsAt = Math.max(0, ...times.filter((at) => at <= until));
   const isAskedFor = newsAt <= heardAt && !isChangedTooLate(order, until);
   if (isAskedFor || newsAt < until - NEWS_FOR) return false;
   // what the cloud does not have yet, no screen can ask for
