@@ -91,20 +91,29 @@ export async function findTicketGap(): Promise<string> {
     const where = readSettings().localCloud ? "open /kitchen-app.html there, and" : "open its app there, and";
     return `No screen works in the kitchen yet: ${where} tickets are printed.`;
   }
-  const names = (await unprintedBy(devices)).map(({ name }) => `"${name}"`).join(", ");
+  const counters = await readCounters(devices);
+  const names = getKitchenPrinters()
+    .filter((printer) => isUnprinted(printer, counters) || isGuessed(printer, counters))
+    .map(({ name }) => `"${name}"`)
+    .join(", ");
   return names && `No counter prints ${names} yet: tick it under "Device printers".`;
 }
 
 /** The branch's kitchen printers that no counter prints. */
 export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
-  return unprintedBy(await getBranchDevicesForPicker([getRestaurantContext().branch]));
+  const counters = await readCounters(await getBranchDevicesForPicker([getRestaurantContext().branch]));
+  return getKitchenPrinters().filter((printer) => isUnprinted(printer, counters));
 }
 
-async function unprintedBy(devices: readonly DeviceRecord[]): Promise<KitchenPrintV2Printer[]> {
-  const counters = await readCounters(devices);
-  // the kitchen prints by itself
-  if (counters.length === 0) return [];
-  return getKitchenPrinters().filter(({ id }) => !deviceForPrinter(counters, id)?.isTill);
+/** Without any counter the kitchen prints by itself. */
+const isUnprinted = ({ id }: KitchenPrintV2Printer, counters: readonly Counter[]) =>
+  counters.length > 0 && !deviceForPrinter(counters, id)?.isTill;
+
+/** It is plugged in at one counter, and its tickets go to another one, which nobody has set up. */
+function isGuessed({ id, connectionType }: KitchenPrintV2Printer, counters: readonly Counter[]): boolean {
+  const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
+  const counter = deviceForPrinter(counters, id);
+  return connectionType === "usb" && counters.some(isSetUp) && counter !== undefined && !isSetUp(counter);
 }
 
 interface Counter extends PrintingDevice {

@@ -1,13 +1,17 @@
 import { doc, getDocFromServer, setDoc } from "firebase/firestore";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
+import { findTicketGap, saveBindings } from "./bindings";
 import { saveKitchenPrinters, takeKitchenPrinters } from "./printers";
 
-test("a station that somebody else has added since this device last heard of the printers stays", async () => {
+beforeAll(async () => {
   const { uid, branch } = await signInForTest();
   setAccount({ uid, branch, branchCodes: [branch], record: {} });
+});
+
+test("a station that somebody else has added since this device last heard of the printers stays", async () => {
   const [kitchen, bar, dessert] = ["Kitchen", "Bar", "Dessert"].map((name) => ({ id: name, name }));
   const settings = doc(branchCollection("settings"), "config");
   takeKitchenPrinters({ kitchenPrintV2Printers: [kitchen] });
@@ -15,4 +19,15 @@ test("a station that somebody else has added since this device last heard of the
   await saveKitchenPrinters([kitchen!, bar!]);
   const stored = (await getDocFromServer(settings)).get("kitchenPrintV2Printers");
   expect(stored.map(({ name }: { name: string }) => name)).toEqual(["Kitchen", "Bar", "Dessert"]);
+});
+
+test("who plugs a station in at one counter hears that its tickets would go to another one, which is not set up", async () => {
+  const devices = branchCollection("devices");
+  for (const type of ["kitchen", "register"]) await setDoc(doc(devices, type), { type });
+  const usb = { connectionType: "usb", printerName: "POS-80" };
+  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen" }, { id: "pass", name: "Pass", ...usb }] });
+  expect(await findTicketGap(), "nobody has chosen a counter").toBe("");
+  await setDoc(doc(devices, "front"), { type: "register" });
+  await saveBindings("front", { bindings: [{ printerId: "kitchen", enabled: true }] });
+  expect(await findTicketGap()).toBe('No counter prints "Pass" yet: tick it under "Device printers".');
 });
