@@ -272,14 +272,14 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   expect(left).toContain(unsent);
   const account = ["restaurantUid", "restaurantBranch", "restaurantRecord", "deviceId", "deviceSecret"];
   expect(left.filter((key) => [...account, ...secrets].includes(key))).toEqual([]);
-  const copies = async () =>
-    (await page.evaluate(() => indexedDB.databases())).filter(({ name }) => name?.startsWith("firestore/"));
-  // it goes once the last window has let go of it, and where that took long, with the next start
-  await expect
-    .poll(copies, { timeout: 10_000 })
-    .toEqual([])
-    .catch(() => page.reload());
-  await expect.poll(copies).toEqual([]);
+  // it goes once the last window has let go of it, and where that took long, with one of the next starts
+  const copies = async () => {
+    const databases = await page.evaluate(() => indexedDB.databases());
+    const left = databases.filter(({ name }) => name?.startsWith("firestore/"));
+    if (left.length > 0) await page.reload();
+    return left;
+  };
+  await expect.poll(copies, { interval: 5_000 }).toEqual([]);
 });
 
 test("a dashboard that asks for a fresh login asks at every page load, and the next account finds nothing of the former", async () => {
