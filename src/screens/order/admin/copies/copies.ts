@@ -106,7 +106,7 @@ export async function pasteCards(): Promise<void> {
   }));
   // of another menu this one cannot know what hung below them
   const opens = (item: QuickItem) => getQuickMenu()?.below.has(item.id) || !(isDirect(item) || isAddOn(item));
-  const missing = dishes.some(opens) ? "\nTheir sizes and options do not come along: add them here." : "";
+  const missing = dishes.some(opens) ? "\nWhat belongs to them does not come along: add it here." : "";
   const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.${missing}`;
   if (!(await tellSaving(saving, { done, failed: "❌ Paste failed: " }))) return;
   selectItem(undefined);
