@@ -108,8 +108,9 @@ function isChangedTooLate(order: TodayOrderRow, now: number): boolean {
 
 function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
   // a bill is as old as the oldest order on it, and the kitchen may lack the others
-  const sources = [...originsOf(order, listOrders())].flatMap((orderId) => findOrder({ orderId }) ?? []);
-  const times = [order, ...sources].flatMap((each) => [firstTicketAt(each), changedAt(each)]);
+  const [, ...sources] = originsOf(order, listOrders());
+  const found = sources.flatMap((orderId) => findOrder({ orderId }) ?? []);
+  const times = [order, ...found].flatMap((each) => [firstTicketAt(each), changedAt(each)]);
   const newsAt = Math.max(0, ...times.filter((at) => at <= until));
   const isAskedFor = newsAt <= heardAt && !isChangedTooLate(order, until);
   if (isAskedFor || newsAt < until - NEWS_FOR) return false;
