@@ -69,8 +69,11 @@ export function paymentDiagnostics(reading: LogReading): TemplateResult {
       (chosen.outcome === "" || outcome === chosen.outcome) &&
       (chosen.device === "" || wordOf(deviceId) === chosen.device),
   );
-  // looked for only where no payment is shown: each drawing would go through thousands of records
-  const others = () => reading.records.filter((record) => timeOf(record) >= from && isOther(record)).length;
+  // looked for only where it is said: each drawing would go through thousands of records
+  const others =
+    isOpen && shown.length === 0
+      ? reading.records.filter((record) => timeOf(record) >= from && isOther(record)).length
+      : 0;
   return logBlock(reading, {
     name: NAME,
     title: "Kiosk Payment Diagnostics",
@@ -90,8 +93,8 @@ export function paymentDiagnostics(reading: LogReading): TemplateResult {
     from,
     status: shown[0]
       ? `Branch: ${reading.branch} — last ${chosen.hours}h — newest: ${logTime(shown[0].startedAt)}${isLive ? " — Live ON (refreshing every 15s)" : ""}`
-      : `${inRange.length} sessions in range (${others()} orphan events) — 0 match filter.`,
-    body: () => (shown.length > 0 ? sessions(reading, shown, inRange.length) : none(others())),
+      : `${inRange.length} sessions in range (${others} orphan events) — 0 match filter.`,
+    body: () => (shown.length > 0 ? sessions(reading, shown, inRange.length) : none(others)),
     onShow: () => {
       restart(reading);
       void reading.readNews();
