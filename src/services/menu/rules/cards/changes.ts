@@ -1,8 +1,10 @@
-import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
+import { isRecord, recordOf, textOf } from "../../../../base/text";
+import { keyed } from "../keyed";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { doOverlap } from "../places/card-places";
 import { END, withNewCard } from "../places/layout";
 import { positionOf } from "../places/placement";
+import { optionName } from "../quick/quick-tree";
 import { isSame } from "../same";
 import { type Documents, type Fields, isLive, joinMenu, type Menu, OWN_DOCUMENT } from "./join";
 import { linkOf } from "./links";
@@ -230,15 +232,8 @@ function layThings(now: Things, shown: Things, wanted: Things, lay: Lay, left: s
 
 /** A list of things with ids. New ones come last, unless the person has put them elsewhere. */
 function list(lay: Lay, keyOf: (thing: Fields, index: number) => string): Lay {
-  const read = (value: unknown): Things => {
-    const things: Things = new Map();
-    for (const [index, thing] of (Array.isArray(value) ? value : []).entries()) {
-      let key = keyOf(recordOf(thing), index);
-      while (things.has(key)) key += "'";
-      things.set(key, thing);
-    }
-    return things;
-  };
+  const read = (value: unknown): Things =>
+    keyed(Array.isArray(value) ? value : [], (thing, index) => keyOf(recordOf(thing), index));
   return (now, shown, wanted, left) => {
     if (!Array.isArray(wanted)) return wanted;
     const [there, before, after] = [read(now), read(shown), read(wanted)];
@@ -251,10 +246,7 @@ function list(lay: Lay, keyOf: (thing: Fields, index: number) => string): Lay {
 }
 
 const idOf = ({ id }: Fields, index: number) => textOf(id) || `#${index}`;
-/** As orders name an option. */
-const optionKey = ({ id, label }: Fields, index: number) => firstText(id, label, `opt_${index}`);
-
-const cards = list(fields({ style: fields(), levels: fields(), options: list(fields(), optionKey) }), idOf);
+const cards = list(fields({ style: fields(), levels: fields(), options: list(fields(), optionName) }), idOf);
 const laySubmenu = fields({ cards });
 
 const submenus: Lay = (now, shown, wanted, left) => {

@@ -1,4 +1,5 @@
 import { isRecord, textOf } from "../../../../base/text";
+import { keyed } from "../keyed";
 import type { QuickCustomization, QuickItem } from "../menu-types";
 import { stableStringifyForSig } from "../signature";
 
@@ -89,7 +90,8 @@ export function withQuickChanges(menu: QuickRecords, changes: readonly QuickChan
 function merged(stored: unknown, from: unknown, to: unknown): unknown {
   const isList = Array.isArray(to) || (to === undefined && Array.isArray(from));
   if (isSame(stored, from) || !Array.isArray(stored) || !isList) return to;
-  const [was, is, there] = [keyed(from), keyed(to), keyed(stored)];
+  const read = (list: unknown) => keyed<unknown>(Array.isArray(list) ? list : [], keyOf);
+  const [was, is, there] = [read(from), read(to), read(stored)];
   for (const key of was.keys()) if (!is.has(key)) there.delete(key);
   for (const [key, entry] of is) {
     const [old, current] = [was.get(key), there.get(key)];
@@ -105,17 +107,6 @@ function merged(stored: unknown, from: unknown, to: unknown): unknown {
   const place = [...is.keys()];
   const placeOf = (key: string) => (is.has(key) ? place.indexOf(key) : place.length);
   return [...there].sort(([one], [other]) => placeOf(one) - placeOf(other)).map(([, entry]) => entry);
-}
-
-/** Of equal keys the second has one of its own: no option may go because another is called like it. */
-function keyed(list: unknown): Map<string, unknown> {
-  const entries = new Map<string, unknown>();
-  for (const [at, entry] of (Array.isArray(list) ? list : []).entries()) {
-    let key = keyOf(entry, at);
-    while (entries.has(key)) key += "'";
-    entries.set(key, entry);
-  }
-  return entries;
 }
 
 function mergedEntry(stored: Fields, from: Fields, to: Fields): Fields {

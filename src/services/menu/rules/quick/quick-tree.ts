@@ -1,6 +1,7 @@
 import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, recordOf, textOf, wordOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../customization-rules";
+import { keyed } from "../keyed";
 import type {
   CardLevel,
   CustomizationRules,
@@ -132,19 +133,14 @@ export function findGroup(menu: QuickTree, id: string): QuickGroup | undefined {
   return record && toGroup(record);
 }
 
-/**
- * What names each option in its group: its id, else its label. Other programs give one to two of them, and a tap on the second
- * must not choose the first.
- */
-export function namesOf(options: readonly { id?: unknown; label?: unknown }[]): string[] {
-  const names = new Set<string>();
-  for (const [at, { id, label }] of options.entries()) {
-    let name = firstText(id, label, `opt_${at}`);
-    while (names.has(name)) name += "'";
-    names.add(name);
-  }
-  return [...names];
-}
+/** What names an option in its group, also in orders: its id, else its label. */
+export const optionName = ({ id, label }: { id?: unknown; label?: unknown }, at: number) =>
+  firstText(id, label, `opt_${at}`);
+
+/** The names of a group's options. Other programs give one to two of them, and a tap on the second must not choose the first. */
+export const namesOf = (options: readonly { id?: unknown; label?: unknown }[]): string[] => [
+  ...keyed(options, optionName).keys(),
+];
 
 function optionGroup(group: QuickCustomization): QuickGroup {
   const { id, level, title, places, rules, isChoice } = group;
