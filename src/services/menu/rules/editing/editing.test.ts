@@ -157,7 +157,8 @@ describe("a group of options", () => {
       options: [
         { id: "a", label: "Lime", price: 2, receiptFontScale: 120 },
         { label: "Dill" },
-        { id: salt!.id, label: "Salt" },
+        // as orders have named it
+        { id: "a'", label: "Salt" },
         added,
       ],
     });

@@ -5,6 +5,7 @@ import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
 import { mostSelections, normalizeCustomizationRules } from "../customization-rules";
 import type { CustomizationRules, QuickCustomization, QuickCustomizationOption } from "../menu-types";
+import { namesOf } from "../quick/quick-tree";
 import { changedFields, goneFields, hasUnreadPrice, type KitchenForm, mendedPrices } from "./item-form";
 import { type MenuPlace, placeFields, placeOfRecord } from "./places";
 
@@ -64,10 +65,10 @@ export function groupFormOf(group: QuickCustomization): GroupForm {
   };
 }
 
-/** Of equal ids the first one stays. Whoever changes the same options elsewhere gives the others the same new ones. */
+/** Of equal ids the first one stays. The others become what orders, and whoever changes the same options elsewhere, call them. */
 export function withOwnIds(rows: readonly OptionRow[]): OptionRow[] {
-  const isTaken = ({ id }: OptionRow, at: number) => rows.findIndex((other) => other.id === id) < at;
-  return rows.map((row, at) => (isTaken(row, at) ? { ...row, id: `${row.id}_${at}` } : row));
+  const names = namesOf(rows);
+  return rows.map((row, at) => ({ ...row, id: names[at]! }));
 }
 
 export function rulesOf({
