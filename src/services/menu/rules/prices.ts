@@ -2,6 +2,7 @@ import { parseMoney } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
 import { type OrderLine, type PathEntry, priceOfParts } from "../../orders/rules/items/line";
 import type { ChannelPrices, MenuCard, MenuCategory, MenuState } from "./menu-types";
+import { namesOf } from "./quick/quick-tree";
 
 /** The menu's price of an item, a card or a choice; nothing when the menu does not have it. */
 export type FindPrice = (id: string) => number | undefined;
@@ -45,12 +46,9 @@ export function listPrices(cards: (MenuCard | MenuCategory)[]): Map<string, numb
   for (const card of cards) {
     add(card.id, priceOf(card));
     if (!("choiceKey" in card)) continue;
-    card.options?.forEach((option, index) => {
-      add(
-        `choice:${card.choiceKey}:${option.id || option.label || `opt_${index}`}`,
-        readMenuPrice(option.price),
-      );
-    });
+    const options = card.options ?? [];
+    for (const [at, name] of namesOf(options).entries())
+      add(`choice:${card.choiceKey}:${name}`, readMenuPrice(options[at]!.price));
   }
   return prices;
 }
