@@ -91,6 +91,20 @@ export function getTodaysState(): OrdersState {
   return failure ? "failed" : "loading";
 }
 
+/** Until the cloud has told all of today's orders. It may never do so. */
+export function awaitTodaysOrders(): Promise<void> {
+  return new Promise((resolve) => {
+    let end = () => {};
+    const look = () => {
+      if (getTodaysState() !== "ready") return;
+      end();
+      resolve();
+    };
+    end = ordersChanged.listen(look);
+    look();
+  });
+}
+
 export function getOrdersFailure(): OrdersFailure | undefined {
   return getOrdersState() === "failed" ? (past?.failure ?? failure) : undefined;
 }

@@ -2,7 +2,7 @@ import { randomUuid } from "../../../base/ids";
 import { joinNames, messageOf, recordOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
-import { getOrdersStore, getTodaysState, ordersChanged, ordersRead } from "../../../services/counter/orders";
+import { awaitTodaysOrders, getOrdersStore, ordersRead } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
@@ -131,20 +131,9 @@ async function tellAgain({ key: orderId, at }: Record<string, unknown>): Promise
     return;
   await ordersRead;
   // his card may have paid it as the power went, of which the cloud alone knows
-  await withLimit(ordersUpToDate(), 8 * SECOND).catch(() => undefined);
+  await withLimit(awaitTodaysOrders(), 8 * SECOND).catch(() => undefined);
   const order = getOrdersStore()?.find({ orderId });
   if (order && !moneyOf(order).isLocked) tellNumber(orderId);
-}
-
-async function ordersUpToDate(): Promise<void> {
-  while (getTodaysState() !== "ready") {
-    await new Promise<void>((resolve) => {
-      const end = ordersChanged.listen(() => {
-        end();
-        resolve();
-      });
-    });
-  }
 }
 
 /** A cashier knows whether the last one was kept for this guest. Where a guest stands alone, nobody does. */

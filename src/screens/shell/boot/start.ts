@@ -1,7 +1,7 @@
 import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
-import { getTodaysState, noteCloudState, ordersChanged } from "../../../services/counter/orders";
+import { awaitTodaysOrders, noteCloudState } from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
@@ -21,7 +21,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     () => subscribeBranchSettingsFromCloud(context.branch),
     startAutoSync,
     // first the board, and what the cloud has for it: the frames would take the processor and the device's copy from it
-    () => void Promise.race([boardIsReady(), delay(4 * SECOND)]).then(prewarmFrames),
+    () => void Promise.race([awaitTodaysOrders(), delay(4 * SECOND)]).then(prewarmFrames),
     async () => (await import("../../../services/counter/print-jobs")).startPrintJobs(context.branch),
     startSettingsLoad,
   ]);
@@ -33,14 +33,4 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
   }
   const clock = import("../../../services/channels/counter-clock");
   clock.then(({ keepCounterClock }) => keepCounterClock(context.branch), console.warn);
-}
-
-function boardIsReady(): Promise<void> {
-  return new Promise((resolve) => {
-    const end = ordersChanged.listen(() => {
-      if (getTodaysState() !== "ready") return;
-      end();
-      resolve();
-    });
-  });
 }
