@@ -34,4 +34,17 @@ test("a guest who pays at midnight pays for all tickets of the order", async () 
   expect(document.querySelector("#registerInlineNotice")?.textContent).toContain(
     "$19.00 is due now, not $15.00",
   );
+
+  // the tickets are paid one after the other, and nobody else has changed anything
+  const today = { createdAt: now, updatedAt: now };
+  store.upsertFromCloudList([
+    { id: "rice", total: 10, ...today },
+    { id: "milk", total: 5, type: "addon", isAddon: true, parentOrderId: "rice" as CloudOrderId, ...today },
+  ]);
+  openPaymentModal(findOrder({ orderId: "rice" })!);
+  document.querySelector<HTMLElement>("#selectCardBtn")!.click();
+  await expect.poll(() => document.querySelector("#simulateCardApprovedBtn")).not.toBeNull();
+  document.querySelector<HTMLElement>("#simulateCardApprovedBtn")!.click();
+  await expect.poll(() => document.querySelector("#successModalContent")).not.toBeNull();
+  expect(document.querySelector("#registerInlineNotice")?.textContent).not.toContain("$5.00 is due now");
 });

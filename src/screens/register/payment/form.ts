@@ -33,10 +33,15 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
   let said = "";
-  const end = ordersChanged.listen(() => {
+  const tellNewDue = () => {
+    if (!isOpen) return;
     const text = newDueText(dueOfAll(told, tender, fees).due, form.getDue().due);
     if (text !== said) showRegisterNotice(text, { type: "error", ttlMs: 15_000 });
     said = text;
+  };
+  const end = ordersChanged.listen(() => {
+    // a payment is stored ticket by ticket, and in between only some of them are paid
+    queueMicrotask(tellNewDue);
     modal.redraw();
   });
   let isOpen = true;
