@@ -1,6 +1,6 @@
 import { toCents } from "../../../../base/money";
 import { haveSameContent } from "../copies";
-import { namedLines, type OrderLine, readLines } from "../items/line";
+import { namedLines, type OrderLine, readLine, readLines } from "../items/line";
 import { moneyOf } from "../money/money";
 import type { OrderDoc, OrderItem } from "../order-document";
 import { type OrderDetails, unsavedDetails } from "./details";
@@ -132,10 +132,9 @@ export function joinEdits(
 }
 
 export function haveSameLines(some: readonly OrderItem[], others: readonly OrderItem[]): boolean {
-  const byId = new Map(readLines(others).map(({ lineId, stored }) => [lineId, stored!]));
+  const there = byId(namedLines(others));
   return (
-    some.length === others.length &&
-    readLines(some).every(({ lineId, stored }) => byId.has(lineId) && isSameLine(stored!, byId.get(lineId)!))
+    some.length === others.length && namedLines(some).every((line) => isSame(line, there.get(idOf(line))))
   );
 }
 
@@ -147,8 +146,7 @@ const isSame = (one: OrderItem | undefined, other: OrderItem | undefined) =>
  * and the kitchen's words and stations are added on the way.
  */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {
-  const [a, b] = readLines([one, other]).map(seenOf);
-  return haveSameContent(a, b);
+  return haveSameContent(seenOf(readLine(one)), seenOf(readLine(other)));
 }
 
 function seenOf({ stored, lineId, choices, customizationsModified, path, ...more }: OrderLine): object {

@@ -77,7 +77,7 @@ export function namedLines(items: readonly OrderItem[] = []): OrderItem[] {
   return lines.map((item, place) => {
     let lineId = textOf(item.lineId);
     if (taken.has(lineId)) {
-      lineId = readLine({ ...item, lineId: "" }, place).lineId;
+      lineId = placeId(place, itemIdOf(item));
       // a line that was named so by its place can stand at another one by now
       while (names.has(lineId)) lineId += "_";
     }
@@ -93,10 +93,15 @@ function placeId(place: number, itemId: string): string {
 
 type Stored = { readonly [field: string]: unknown };
 
+function itemIdOf(item: object): string {
+  const { itemId, id, menuItemId } = item as Stored;
+  return firstText(itemId, id, menuItemId);
+}
+
 /** Reads a line of an order, a queue, a cancel ticket or another program. Without an id its place names it. */
 export function readLine(item: object, place = 0): OrderLine {
   const stored = item as Stored;
-  const itemId = firstText(stored.itemId, stored.id, stored.menuItemId);
+  const itemId = itemIdOf(stored);
   const entries = [stored.path].flat().filter(Boolean).map(readEntry);
   const noteEntries = entries.filter(isNoteEntry);
   const chosen = entries.filter((entry) => !isNoteEntry(entry));
