@@ -6,7 +6,7 @@ import { cartRows } from "../../../services/cart/views/rows";
 import type { KioskCart } from "../../../services/frames/messages";
 import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
-import { moneyOf } from "../../../services/orders/rules/money/money";
+import { moneyOf, type OrderMoney } from "../../../services/orders/rules/money/money";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
@@ -86,15 +86,16 @@ function reasonOf({ stored, voidNote }: CartLine): string {
 }
 
 function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean) {
-  const due = dueAfter(cart, order);
+  const money = order && moneyOf({ ...order, addons: [] });
+  const due = dueAfter(cart, money);
   if (isPaid && !isChanged && due === 0) return nothing;
-  const before = order && isPaid ? moneyOf({ ...order, addons: [] }) : undefined;
+  const before = isPaid ? money : undefined;
   const { subtotal, tax } = cart.totals;
   const row = (label: string, cents: Cents, look = "") =>
     html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${cents < 0 ? moneyText(cents) : formatCurrency(cents)}</dd>`;
   const rate = order?.taxRate ?? getTaxRate();
   // without them the sum would be wrong
-  const fees = isPaid || !order ? 0 : moneyOf({ ...order, addons: [] }).fees;
+  const fees = isPaid || !money ? 0 : money.fees;
   const dishes = toCents(subtotal) - (before?.subtotal ?? 0);
   const taxes = toCents(tax) - (before?.tax ?? 0);
   const discount = before?.over ? 0 : dishes + taxes + fees + (before?.due ?? 0) - due;
@@ -109,9 +110,9 @@ function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean
 }
 
 /** What the guest is asked for once the cart is saved. */
-function dueAfter({ totals }: KioskCart, order: TodayOrderRow | undefined): Cents {
-  if (!order) return toCents(totals.total);
-  const { total, fees, paid } = moneyOf({ ...order, addons: [] });
+function dueAfter({ totals }: KioskCart, money: OrderMoney | undefined): Cents {
+  if (!money) return toCents(totals.total);
+  const { total, fees, paid } = money;
   return Math.max(0, toCents(totals.total) + Math.min(fees, total) - paid);
 }
 
