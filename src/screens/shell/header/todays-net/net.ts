@@ -1,6 +1,5 @@
 import type { Cents } from "../../../../base/money";
-import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { PLATFORM_SHARE, saleOf } from "../../../../services/orders/rules/sales/takings";
+import { PLATFORM_SHARE, type Sale } from "../../../../services/orders/rules/sales/takings";
 
 export interface NetFigures {
   /** Dishes of the orders paid in full, less refunds and tips. */
@@ -17,8 +16,7 @@ export interface NetFigures {
   salesBase: Cents;
 }
 
-export function todaysNet(orders: readonly OrderRow[]): NetFigures {
-  const sales = orders.map(saleOf);
+export function todaysNet(sales: readonly Sale[]): NetFigures {
   const platform = sales.filter(({ isPlatform }) => isPlatform);
   const delivered = platform.filter(({ kind }) => kind === "sale" || kind === "refund");
   const lost = platform.filter(({ kind }) => ["cancelled", "deleted", "no-show"].includes(kind));

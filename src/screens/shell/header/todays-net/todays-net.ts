@@ -16,7 +16,7 @@ import { readDocument, viewPathFor } from "../../../../services/menu/documents";
 import { placeOf } from "../../../../services/menu/place";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 import { getReportOrderDate } from "../../../../services/orders/rules/sales/date";
-import { saleOf } from "../../../../services/orders/rules/sales/takings";
+import { type Sale, saleOf } from "../../../../services/orders/rules/sales/takings";
 import { withSoundLists } from "../../../../services/orders/rules/today/sound-lists";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { openModal } from "../../../../ui/overlays/modal";
@@ -88,12 +88,11 @@ function show(): Promise<void> {
           ({ id, clientOrderId }) => !findOrder({ orderId: id, clientOrderId }),
         );
         const refunds = getOrdersStore()?.listRefunds() ?? [];
-        const orders = [...listOrders(), ...refunds, ...(elsewhere ?? [])].filter((order) =>
-          countsOn(order, now),
-        );
+        const orders: OrderRow[] = [...listOrders(), ...refunds, ...(elsewhere ?? [])];
+        const sales = orders.map(saleOf).filter((sale) => countsOn(sale, now));
         const day = workingDay(readHours(view, "onlineOrder"), currentTime());
         const isPartial = state === "failed" || !paidToday;
-        shown = { state: "ready", figures: todaysNet(orders), costs, day, isPartial };
+        shown = { state: "ready", figures: todaysNet(sales), costs, day, isPartial };
         modal.redraw();
       };
       if (isClosed) return;
@@ -116,7 +115,7 @@ async function readPaidToday(branch: string, now: number): Promise<OrderRow[] | 
 }
 
 /** As in the reports. */
-function countsOn(order: OrderRow, now: number): boolean {
-  const date = getReportOrderDate(saleOf(order));
+function countsOn(sale: Sale<OrderRow>, now: number): boolean {
+  const date = getReportOrderDate(sale);
   return date !== undefined && dayKey(date) === dayKey(now);
 }
