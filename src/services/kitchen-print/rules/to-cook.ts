@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { HOUR, MINUTE, readTime, startOfDay } from "../../../base/time";
-import { type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
+import { type OrderLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { recordsOf } from "../../orders/rules/money/taken";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
@@ -129,11 +129,10 @@ function unitsOf(id: string, { printer, jobs, mainJobs }: Told): Map<string, Ord
     const orderPayload = recordOf(job.orderPayload);
     const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
-    for (const item of Array.isArray(orderPayload.items) ? orderPayload.items : []) {
-      const line = readLine(item);
+    for (const line of readLines(orderPayload.items)) {
       // a note it has from its own tickets alone
       const since = line.isNote ? 0 : takenSince(printer, line);
-      if (!concerns(printer, line) || isOwn !== (readTime(job.requestedAt) ?? Infinity) >= since) continue;
+      if (!concerns(printer, line) || isOwn !== timeOf(job) >= since) continue;
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
       units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
