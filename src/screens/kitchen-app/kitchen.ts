@@ -64,6 +64,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       .then(readCounters)
       .catch(() => counters);
   };
+  /** In the morning a counter that has just been switched on is still known as off. */
+  const findCountersFor = async (printers: readonly KitchenPrintV2Printer[]) => {
+    if (printers.some(({ id }) => deviceForPrinter(counters, id)?.isOff)) await readCountersAnew();
+  };
 
   /**
    * Of these the stations lacked nothing after so many tickets, and lack nothing until there is a change or a ticket more:
@@ -98,6 +102,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       });
     const troubles = new Map<string, string>();
     const overtaken = new Set<string>();
+    await findCountersFor(tickets.map(({ printer }) => printer));
     for (const { of, printer, order, number } of tickets) {
       if (overtaken.has(of)) continue;
       try {
@@ -122,8 +127,6 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     order: PrintedOrder,
     { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
   ): Promise<boolean> => {
-    // in the morning the one that has just been switched on is still known as off
-    if (deviceForPrinter(counters, printer.id)?.isOff) await readCountersAnew();
     const target = deviceForPrinter(counters, printer.id);
     if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
     return queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
@@ -163,8 +166,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   }, 30 * SECOND);
 
   // a ticket that is asked for by hand is one more of the same
-  window.enqueueKitchenKv2PrintJob = (order, { printer, reason, copies }) =>
-    ask(timedId("again"), { ...order, __kitchenReceiptCopy: true }, { printer, reason, copies });
+  window.enqueueKitchenKv2PrintJob = async (order, { printer, reason, copies }) => {
+    await findCountersFor([printer]);
+    return ask(timedId("again"), { ...order, __kitchenReceiptCopy: true }, { printer, reason, copies });
+  };
   window._printKitchenOrderUnified = async (order, options) => {
     const { success, errors = [], error } = await enqueuePrintOrder(order, options);
     if (!success || errors.length > 0) throw new Error(errors.join("; ") || error);
