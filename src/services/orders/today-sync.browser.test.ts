@@ -1,6 +1,6 @@
 import { disableNetwork, doc, setDoc, Timestamp } from "firebase/firestore";
 import { expect, test, vi } from "vitest";
-import { HOUR, MINUTE, startOfDay } from "../../base/time";
+import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { changeRecords, recordAt } from "../cloud/records";
 import { signInForTest } from "../cloud/test-cloud";
@@ -21,7 +21,9 @@ test("the board has a bill of yesterday with which today's order was merged, and
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(20);
   await disableNetwork(context.cloud.database);
   const bill = recordAt(`branches/${context.branch}/orders/bill`);
-  await changeRecords(async (change) => change.update(bill, { total: 25, updatedAt: new Date() }));
+  // by the cloud's clock, which this till's is ahead of
+  const updatedAt = new Date(Date.now() - 25 * SECOND);
+  await changeRecords(async (change) => change.update(bill, { total: 25, updatedAt }));
   vi.advanceTimersByTime(MINUTE);
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(25);
   sync.stop();

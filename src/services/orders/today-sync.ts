@@ -58,8 +58,8 @@ export const SLICE = 100;
 /** So many old ones are read at a time. */
 const PIECE = 40;
 
-/** The cloud notes a change's time some moments before others can read it. */
-const UNDER_WAY = 10 * SECOND;
+/** The cloud notes a change's time some moments before others can read it, and a till's clock may be half a minute fast. */
+const UNDER_WAY = 40 * SECOND;
 
 /** An order as the cloud has it. */
 type Copy = Pick<QueryDocumentSnapshot, "id" | "data">;
