@@ -1,7 +1,7 @@
 import { readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { HOUR, MINUTE, readTime, startOfDay } from "../../../base/time";
-import { type OrderLine, readLines } from "../../orders/rules/items/line";
+import { namedLines, type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { recordsOf } from "../../orders/rules/money/taken";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
@@ -100,6 +100,8 @@ interface Told {
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
   now: number;
+  /** By order, what it was told of each line, once that is worked out: all lines of a bill ask for it. */
+  units: Map<string, Map<string, OrderLine>>;
   /** What a bill has of a line from others, once that is worked out. */
   handed: Map<string, Handed>;
 }
@@ -113,15 +115,19 @@ interface Handed {
 function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
   const [main] = printers;
   const mainJobs = main && main !== printer ? jobsOn(main, jobs) : [];
-  return { printer, jobs: jobsOn(printer, jobs), mainJobs, orders, now, handed: new Map() };
+  const worked = { units: new Map(), handed: new Map() };
+  return { printer, jobs: jobsOn(printer, jobs), mainJobs, orders, now, ...worked };
 }
 
 /**
  * By line, what the printer was told to make for this order alone, less what was taken back. Of a dish that it takes since
  * a while, it makes nothing that others were making already: what the main one was asked for until then counts as told.
  */
-function unitsOf(id: string, { printer, jobs, mainJobs }: Told): Map<string, OrderLine> {
+function unitsOf(id: string, { printer, jobs, mainJobs, units: worked }: Told): Map<string, OrderLine> {
+  const before = worked.get(id);
+  if (before) return before;
   const units = new Map<string, OrderLine>();
+  worked.set(id, units);
   const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? Number.MAX_SAFE_INTEGER;
   const asked = [...mainJobs, ...jobs].filter(({ orderId }) => orderId === id);
   // the last one says how the dish is made: by an older one it would be taken back again and again
@@ -280,5 +286,8 @@ function nameIn(source: string, { renamedLines }: OrderRow, lineId: string): str
   return renamed.some((line) => line.orderId === source && line.before === lineId) ? "" : lineId;
 }
 
-const lineIn = (order: OrderRow, lineId: string) =>
-  readLines(order.items).find((line) => line.lineId === lineId);
+/** Reads none of the others: every line of a bill asks. */
+function lineIn({ items }: OrderRow, lineId: string): OrderLine | undefined {
+  const item = namedLines(items).find((line) => line.lineId === lineId);
+  return item && readLine(item);
+}
