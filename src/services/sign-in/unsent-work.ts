@@ -10,7 +10,14 @@ import { countUnsentEdits } from "../menu/edits/unsent";
 import { unsentSums } from "../orders/rules/today/unsent-sums";
 import { getTaxRate } from "../orders/tax-rate";
 import type { OutboxTask } from "../outbox/rules/task";
-import { hurry, listEverywhere, onUnsentWork, QUEUES, unsentWorkByOrder } from "../outbox/tasks";
+import {
+  hurry,
+  listEverywhere,
+  onUnsentWork,
+  QUEUES,
+  requeueDeadLetters,
+  unsentWorkByOrder,
+} from "../outbox/tasks";
 import { sendQueuedWork } from "./queues";
 import "./views/views.css";
 
@@ -51,7 +58,11 @@ function ask(leave: string, menuChanges: number): Promise<boolean> {
       isWaiting = true;
       // perhaps no other window is open that does
       sendQueuedWork();
-      for (const queue of COUNTED) hurry(queue);
+      for (const queue of COUNTED) {
+        // what was refused may find what it lacked by now, and nobody will ask for it later
+        requeueDeadLetters(queue);
+        hurry(queue);
+      }
       if (menuChanges > 0)
         void import("../menu/edits/quick-records").then((edits) => edits.sendQuickChanges());
       modal.redraw();
