@@ -243,8 +243,7 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
     for (const key of keys) localStorage[key] = "{}";
   }, secrets);
   const noCash = { name: "updateOrderPayment", refuse: "Busy", code: "unavailable" } as const;
-  // an order that is refused for good would not go when somebody waits for it
-  cloud.switches.set({ calls: [noCash, { ...noCash, name: "placeOrder" }] });
+  cloud.switches.set({ calls: [noCash, { name: "placeOrder", refuse: "Not now" }] });
   const cartItems = [{ name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10 }];
   await leaveUnsent(page, "placeOrder", { clientOrderId: "loc_1", cartItems });
   const paymentDetails = { paymentId: "cash_1", applyAmount: 13.2 };
