@@ -114,7 +114,8 @@ export interface Renaming {
 
 /**
  * Something gets another name: its mark goes along with its end, and one that the new name already has stays. A preparation
- * is renamed in all menus, so its old name is free; a dish of that name may stand in another menu, and stays sold out.
+ * is renamed in all menus, so its old name is free. A dish of the old name may stand in another menu and stays sold out, by a
+ * mark that goes as soon as somebody takes away the new name's: it is the same dish to them.
  */
 export function moveStockMark(
   settings: Record<string, unknown>,
@@ -125,13 +126,22 @@ export function moveStockMark(
   const [old, next] = [keyOf(kind, from), keyOf(kind, to)];
   const mark = markOf({ ...NO_MARKS, [kind]: marks }, { kind, id: from, label: from });
   if (!mark) return {};
-  const isPrep = kind === "prep";
-  const patch = isPrep && !keepsOld ? changeStock(settings, [{ kind, id: from, label: from }], now) : {};
-  if (marks[next] && next !== old) return patch;
-  const { duration = "", untilMs = null } = mark;
-  const about = isPrep ? { prep: withoutQuantity(to) } : { id: to, label: to, mode: kind };
   const field = STOCK_FIELDS[kind];
-  return { ...patch, [field]: { ...patch[field], [next]: { ...about, active: true, duration, untilMs } } };
+  const marked = (about: object, { duration = "", untilMs }: StockMark) => {
+    return { ...about, active: true, duration, untilMs: untilMs ?? null };
+  };
+  if (kind !== "prep") {
+    const named = Object.entries(marks).filter(
+      ([key, { label }]) => key === next || keyOf(kind, label) === old,
+    );
+    const all = Object.entries({ [old]: mark, [next]: mark, ...Object.fromEntries(named) });
+    return {
+      [field]: Object.fromEntries(all.map(([id, each]) => [id, marked({ id, label: to, mode: kind }, each)])),
+    };
+  }
+  const patch = keepsOld ? {} : changeStock(settings, [{ kind, id: from, label: from }], now);
+  if (marks[next] && next !== old) return patch;
+  return { ...patch, [field]: { ...patch[field], [next]: marked({ prep: withoutQuantity(to) }, mark) } };
 }
 
 export function withPatch(settings: Record<string, unknown>, patch: StockPatch): Record<string, unknown> {

@@ -176,9 +176,14 @@ test("while some menus have its old name, a preparation stays sold out under bot
   ]);
 });
 
-test("a renamed dish stays sold out until the same moment, and so does its namesake in another menu", () => {
-  const before = { outOfStockByItem: { burger: { id: "Burger", active: true, untilMs: NOW + HOUR } } };
-  const moved = moveStockMark(before, { kind: "item", from: "Burger", to: "Big Burger" }, NOW);
-  const { item } = readStockMarks(withPatch(before, moved), NOW);
+test("a renamed dish stays sold out until the same moment, and so does its namesake in another menu; one tick frees it", () => {
+  const burger = { id: "card_1", title: "Burger", active: true, untilMs: NOW + HOUR };
+  const before = { outOfStockByItem: { card_1: burger } };
+  const moved = withPatch(before, moveStockMark(before, { kind: "item", from: "Burger", to: "Big" }, NOW));
+  const again = withPatch(moved, moveStockMark(moved, { kind: "item", from: "Big", to: "Big Burger" }, NOW));
+  const { item } = readStockMarks(again, NOW);
   expect([item.burger?.untilMs, item["big burger"]?.untilMs]).toEqual([NOW + HOUR, NOW + HOUR]);
+  const rows = listStock([], readStockMarks(again, NOW)).item;
+  expect(rows.map(({ label }) => label)).toEqual(["Big Burger"]);
+  expect(readStockMarks(withPatch(again, changeStock(again, rows, NOW)), NOW)).toEqual(NO_MARKS);
 });
