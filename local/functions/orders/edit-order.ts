@@ -18,6 +18,7 @@ import {
   newLineId,
   readLines,
 } from "../../../src/services/orders/rules/items/line";
+import { OTHER_LISTS, withOwnItems } from "../../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
@@ -42,7 +43,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
   const branch = branchOf(data, context);
   const sent = readItems(data.items);
   return context.database.transaction((transaction): EditedOrder => {
-    const { path, order } = findOrder(transaction, branch, data.orderId);
+    const { path, order: stored } = findOrder(transaction, branch, data.orderId);
+    const order = withOwnItems(stored);
     const savedEdits = savedEditsOf(order);
     const key = textOf(data.idempotencyKey);
     if (savedEdits.includes(key)) return answerOf(order);
@@ -93,6 +95,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       path,
       toChanges({
         items,
+        // else they would count twice
+        ...(order !== stored && Object.fromEntries(OTHER_LISTS.map((name) => [name, DELETE_FIELD]))),
         ...totals,
         ...figures,
         ...terms,
@@ -127,7 +131,8 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
     const terms = readDiscount({ discountType: data.type, discountValue: data.value });
     refuseMoreThanAll(order, terms);
     const { taxRate } = readBranchSettings(transaction, branch);
-    const totals = recalcOrderTotalsFromItems(order.items ?? [], { ...order, ...terms }, taxRate);
+    const { items = [] } = withOwnItems(order);
+    const totals = recalcOrderTotalsFromItems(items, { ...order, ...terms }, taxRate);
     const figures = paidFiguresAfter(order, { ...terms, ...totals });
     if (toCents(totals.total) < paid) {
       throw new Refusal("invalid-argument", "The discount is more than what is still due.");

@@ -4,6 +4,7 @@ import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { readLines } from "../rules/items/line";
+import { collectItemsFromTicket } from "../rules/items/order-items";
 import { toOrderItem } from "../rules/items/written-line";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
@@ -125,14 +126,16 @@ test("a dish is added also when another till takes the money while the change is
 });
 
 test("two tills each change a line of an order from another program, which names no lines", async () => {
-  const { items: startItems = [] } = await order("odd", {
-    items: [soup, tea].map(({ lineId, ...line }) => line),
-  });
-  const edit = { orderId: "odd" as CloudOrderId, startItems, editedReason: "", editedSource: "" };
-  const [first, second] = readLines(startItems).map(toOrderItem) as [OrderItem, OrderItem];
-  await sendEdit({ ...edit, items: [{ ...first, note: "hot" }, second] });
-  await sendEdit({ ...edit, items: [first, { ...second, quantity: 3 }] });
-  expect((await read("odd")).items).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
+  const lines = [soup, tea].map(({ lineId, ...line }) => line);
+  const orders = { odd: { items: lines }, odder: { items: [], lineItems: lines } };
+  for (const [id, fields] of Object.entries(orders)) {
+    const startItems = collectItemsFromTicket(await order(id, fields));
+    const edit = { orderId: id as CloudOrderId, startItems, editedReason: "", editedSource: "" };
+    const [first, second] = readLines(startItems).map(toOrderItem) as [OrderItem, OrderItem];
+    await sendEdit({ ...edit, items: [{ ...first, note: "hot" }, second] });
+    await sendEdit({ ...edit, items: [first, { ...second, quantity: 3 }] });
+    expect(collectItemsFromTicket(await read(id))).toMatchObject([{ note: "hot" }, { quantity: 3 }]);
+  }
 });
 
 test("a discount that comes late undoes none that another screen of the device has given since", async () => {

@@ -22,6 +22,7 @@ import {
   joinEdits,
   unsavedOnPaid,
 } from "../rules/edits/saved-edit";
+import { withOwnItems } from "../rules/items/order-items";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
@@ -149,5 +150,5 @@ export async function sendEdit(
  */
 async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
   const order = await readRecord(`${branchCollection("orders").path}/${orderId}`);
-  return order && withSoundLists(order);
+  return order && withOwnItems(withSoundLists(order));
 }

@@ -1,4 +1,5 @@
 import { centsOf, fromCents, shareCents } from "../../../../base/money";
+import { OTHER_LISTS } from "../items/order-items";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
 import { paidFigures } from "../money/pay";
@@ -33,7 +34,7 @@ const OWN = new Set([
     "mergedFromOrderNumbers",
     "renamedLines",
   ],
-  ...["items", "displayItems", "lineItems", "cart", "cartItems", "orderItems", "receiptItems", "payload"],
+  ...["items", ...OTHER_LISTS],
   ...["addons", "hasVoids", "voidStatus", "payments", "paymentsV2", "amountPaid", "cashPaid", "cardPaid"],
   ...["paidCents", "paidTotal", "paid", "paidAt", "tipCents", "tipAmount", "amountReceived", "changeDue"],
   ...["serviceFeesTotal", "serviceFeeAmount", "serviceFeeApplied", "serviceFeeName", "serviceFeeType"],

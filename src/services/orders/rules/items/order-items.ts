@@ -18,6 +18,25 @@ export function collectItemsFromTicket(ticket: OrderDoc | undefined): OrderItem[
   return [...lists].flat();
 }
 
+/** Where else they can stand. */
+export const OTHER_LISTS = [
+  "displayItems",
+  "lineItems",
+  "cart",
+  "cartItems",
+  "orderItems",
+  "receiptItems",
+  "payload",
+];
+
+/** The order with its lines in `items`, where every change leaves them, also when it has them elsewhere alone. */
+export function withOwnItems<Order extends OrderDoc>(order: Order): Order {
+  if (order.items?.length) return order;
+  const items = collectItemsFromTicket(order);
+  if (items.length === 0) return order;
+  return { ...order, ...Object.fromEntries(OTHER_LISTS.map((name) => [name, undefined])), items };
+}
+
 function listsOf(record: unknown, names: string[]): OrderItem[][] {
   return names.map((name) => recordOf(record)[name]).filter(Array.isArray);
 }

@@ -7,6 +7,7 @@ import { type OrderDetails, unsavedDetails } from "../edits/details";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { editOnTop, hasTakenUp, haveSameLines, isSaved, type LineEdit } from "../edits/saved-edit";
 import { namedLines } from "../items/line";
+import { withOwnItems } from "../items/order-items";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
@@ -275,7 +276,8 @@ export function rowOf(order: TodayOrder, branchTaxRate?: number): TodayOrderRow 
   const { payment: told, ...others } = changes;
   const open = Object.values(others).sort((one, other) => one.at - other.at);
   let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
-  if (changes.edit?.lineEdits) row = { ...row, ...editedLines(doc, changes.edit, branchTaxRate) };
+  if (changes.edit?.lineEdits)
+    row = { ...withOwnItems(row), ...editedLines(doc, changes.edit, branchTaxRate) };
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
