@@ -304,6 +304,19 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
     "new 1: 1 Shake",
   ]);
 
+  // the kitchen's program has no main one left but the bar's
+  const soup = (quantity: number) => ({ lineId: "s", name: "Soup", quantity });
+  cook({ id: "o12", items: [soup(2), note, cola(1)] });
+  save(sanitizePrinters([bar, ...printers.slice(1).filter(({ id }) => id !== "bar")]));
+  expect(cook({ id: "o12", items: [soup(2), note, cola(1)] })).toEqual([]);
+  expect(cook({ id: "o12", items: [soup(3), note] })).toEqual([
+    "bar 1: not 1 Cola",
+    "bar 2: added 1 Soup",
+    "fryer 2: not 1 Cola",
+    "new 2: not 1 Cola",
+  ]);
+  expect(cook({ id: "o13", items: [soup(1)] })).toEqual(["bar 1: 1 Soup"]);
+
   printers.length = 0;
   save([...stations]);
   const order = { id: "o10", items: [cola(1)] };

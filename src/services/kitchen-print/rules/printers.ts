@@ -29,6 +29,8 @@ export interface KitchenPrintV2Printer {
   groupIds: string[];
   /** When it began to take a group; nothing for one that it always had. */
   takesSince?: { group: string; at: number }[];
+  /** On the main one, when the branch began to print here; nothing where it always did. */
+  branchSince?: number;
   leftShiftChars: number;
   advance: KitchenPrintV2Advance;
   profileId: string;
@@ -209,6 +211,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
     advance: sanitizeAdvance(row.advance),
     profileId: textOf(row.profileId) || profileIdForPrinter({ id }),
     ...(Array.isArray(row.takesSince) && { takesSince: row.takesSince }),
+    ...(typeof row.branchSince === "number" && { branchSince: row.branchSince }),
     ...(family !== DEFAULT_FONT_FAMILY && { fontFamily: family }),
     ...(paperWidth && paperOf({ paperWidth, paperColumns: readNumber(row.paperColumns) }).paper),
   };
@@ -265,13 +268,19 @@ export function withNewGroups(
   stored: readonly KitchenPrintV2Printer[],
   now: number,
 ): KitchenPrintV2Printer[] {
-  return printers.map((printer) => {
+  // another main one takes over what the former one was told
+  const branchSince = stored[0] ? stored[0].branchSince : now;
+  return printers.map((printer, at) => {
     const before = stored.find(({ id }) => id === printer.id);
     const takesSince = printer.groupIds
       .map((group) => ({ group, at: before?.groupIds.includes(group) ? beganToTake(before, group) : now }))
       .filter(({ at }) => at > 0);
-    const { takesSince: _, ...others } = printer;
-    return takesSince.length > 0 ? { ...others, takesSince } : others;
+    const { takesSince: _, branchSince: __, ...others } = printer;
+    return {
+      ...others,
+      ...(takesSince.length > 0 && { takesSince }),
+      ...(at === 0 && branchSince && { branchSince }),
+    };
   });
 }
 

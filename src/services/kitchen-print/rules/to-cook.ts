@@ -11,7 +11,7 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
 import { isPanelRoutedJob, type PrintJob } from "./job";
-import { beganToTake, GROUP_ALL_ID, type KitchenPrintV2Printer } from "./printers";
+import type { KitchenPrintV2Printer } from "./printers";
 import { concerns, readsAlike, takenSince } from "./ticket";
 
 /** A ticket that a printer of the kitchen still lacks. */
@@ -74,8 +74,7 @@ function isForKitchen(
 
 /** Taken before the branch had any printer here: the cooks have heard of it in another way. */
 function isBeforePrinters(order: OrderRow, { printers: [main] }: Pick<Kitchen, "printers">): boolean {
-  const since = main ? beganToTake(main, GROUP_ALL_ID) : 0;
-  return Math.max(getOrderDateMs(order), startOfCooking(order)) < since;
+  return Math.max(getOrderDateMs(order), startOfCooking(order)) < (main?.branchSince ?? 0);
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
@@ -95,8 +94,10 @@ function jobsOn({ id }: KitchenPrintV2Printer, jobs: Kitchen["jobs"]): Partial<P
 /** What a printer was told so far. */
 interface Told {
   printer: KitchenPrintV2Printer;
+  /** The first of the branch: it may have taken the place of another one. */
+  isMain: boolean;
   jobs: readonly Partial<PrintJob>[];
-  /** What the main one was asked for, where that is another one. */
+  /** What others were asked for as the main one. */
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
   now: number;
@@ -113,17 +114,22 @@ interface Handed {
 }
 
 function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
-  const [main] = printers;
-  const mainJobs = main && main !== printer ? jobsOn(main, jobs) : [];
+  const own = jobsOn(printer, jobs);
+  const isMainJob = ({ orderPayload }: Partial<PrintJob>) =>
+    orderPayload?.__kitchenMain === true && !orderPayload.__kitchenReceiptCopy;
+  const mainJobs = jobs.filter((job) => isMainJob(job) && !own.includes(job));
   const worked = { units: new Map(), handed: new Map() };
-  return { printer, jobs: jobsOn(printer, jobs), mainJobs, orders, now, ...worked };
+  return { printer, isMain: printer === printers[0], jobs: own, mainJobs, orders, now, ...worked };
 }
 
 /**
  * By line, what the printer was told to make for this order alone, less what was taken back. Of a dish that it takes since
  * a while, it makes nothing that others were making already: what the main one was asked for until then counts as told.
  */
-function unitsOf(id: string, { printer, jobs, mainJobs, units: worked }: Told): Map<string, OrderLine> {
+function unitsOf(
+  id: string,
+  { printer, isMain, jobs, mainJobs, units: worked }: Told,
+): Map<string, OrderLine> {
   const before = worked.get(id);
   if (before) return before;
   const units = new Map<string, OrderLine>();
@@ -136,8 +142,8 @@ function unitsOf(id: string, { printer, jobs, mainJobs, units: worked }: Told): 
     const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
     for (const line of readLines(orderPayload.items)) {
-      // a note it has from its own tickets alone
-      const since = line.isNote ? 0 : takenSince(printer, line);
+      // a note a station has from its own tickets alone
+      const since = line.isNote && !isMain ? 0 : takenSince(printer, line);
       if (!concerns(printer, line) || isOwn !== timeOf(job) >= since) continue;
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
@@ -211,7 +217,8 @@ function changesOfReplaced({ order, line, before, known, wanted }: KnownLine): C
 function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...told }: Told): PrintedOrder[] {
   const own = changes.filter(({ line }) => concerns(printer, line));
   const origins = originsOf(order, told.orders);
-  const isKnown = told.jobs.some(({ orderId = "" }) => origins.has(orderId));
+  const known = [...told.jobs, ...(told.isMain ? told.mainJobs : [])];
+  const isKnown = known.some(({ orderId = "" }) => origins.has(orderId));
   // a note is for whoever makes something of the order
   const isNews = printer.isMain || isKnown || own.some(({ line, units }) => !line.isNote && units > 0);
   const itemsOf = (found: readonly Change[]) =>
@@ -220,9 +227,10 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...to
   const fresh = itemsOf(own.filter(({ units }) => isNews && units > 0));
   // also to a bill: a ticket like the first one would be taken for a repeat of it
   const isAddition = taken.length > 0 || isKnown;
+  const role = told.isMain && { __kitchenMain: true };
   return [
-    { ...withItems(order, taken), type: "cancel_after_kitchen" },
-    { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }) },
+    { ...withItems(order, taken), type: "cancel_after_kitchen", ...role },
+    { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }), ...role },
   ].filter((ticket) => (ticket.items as object[]).length > 0);
 }
 

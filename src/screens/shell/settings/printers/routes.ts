@@ -83,8 +83,9 @@ export function createRoutes({ say }: Status, redraw: () => void) {
 
   /** What was left empty is as usual, and groups that the menu has no longer stay with their printer. */
   const read = (printers: readonly Draft[] = draft) =>
-    printers.map((printer, at) =>
-      sanitizePrinter(
+    printers.map((printer, at) => {
+      const { takesSince, branchSince } = stored.find(({ id }) => id === printer.id) ?? {};
+      return sanitizePrinter(
         {
           ...printer,
           name: printer.name.trim(),
@@ -92,11 +93,12 @@ export function createRoutes({ say }: Status, redraw: () => void) {
           fontPt: readNumber(printer.fontPt) || DEFAULT_FONT_PT,
           profileId: profileIdForPrinter({ id: printer.id }),
           // noted when it is saved, whatever is typed meanwhile
-          takesSince: stored.find(({ id }) => id === printer.id)?.takesSince,
+          takesSince,
+          branchSince,
         },
         at + 1,
-      ),
-    );
+      );
+    });
   /** A station that nobody sends anything to would never print: a new one takes what the menu sends to its name. */
   const nameStations = () => {
     const isIdle = ({ id, isMain, groupIds }: Draft) =>
