@@ -89,8 +89,8 @@ function cardsOf(menu: EditorMenu) {
 }
 
 /** All that can change while the card's record stays the same. */
-function stateOf({ imageUrl, isChosen, isSoldOut, toDo, options, levels }: PhotoFace): string {
-  return JSON.stringify([imageUrl !== "", isChosen, isSoldOut, toDo, options, levels]);
+function stateOf({ imageUrl, price, isChosen, isSoldOut, toDo, options, levels }: PhotoFace): string {
+  return JSON.stringify([imageUrl !== "", price, isChosen, isSoldOut, toDo, options, levels]);
 }
 
 /** Only names of fonts, as the text stands in a style. */

@@ -7,7 +7,10 @@ import { amountOf, hasLevels, isSoldOut, levelsOf, nextStepOf } from "../flow/ca
 import { awaitedBy, choiceOn, chosenOf, isOptionSoldOut, missingOf } from "../flow/choices";
 import type { Flow, FlowMenu } from "../flow/flow";
 
-/** What a card shows. It follows from the menu and from what was chosen, and drawing changes neither. */
+/**
+ * What a card shows. It follows from the menu and from what was chosen, and drawing changes neither. What is chosen shows the
+ * price at which it was: the menu can have got another one since.
+ */
 
 export const USUAL_SIZE = 28;
 
@@ -123,27 +126,32 @@ export function cardFace(shown: Shown, card: MenuCard): PhotoFace {
   const isGone = !isAdminMode && isOut;
   const choice = choiceOn(page, card);
   if (choice) {
-    const counts = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry.count]));
+    const chosen = new Map(chosenOf(menu, flow, choice).map(({ entry }) => [entry.id, entry]));
     const missing = isAdminMode || isOut ? 0 : missingOf(menu, flow, choice);
     return {
       ...face,
       isSoldOut: isOut,
       toDo: missing > 0 ? `Choose ${missing}` : undefined,
-      options: choice.options.map((option) => ({
-        id: option.id,
-        label: option.label,
-        price: option.price,
-        count: isGone ? 0 : (counts.get(option.entry.id) ?? 0),
-        repeats: choice.rules.allowMultiple,
-        isSoldOut: !isAdminMode && isOptionSoldOut(menu, option),
-      })),
+      options: choice.options.map((option) => {
+        const { price, count } = chosen.get(option.entry.id) ?? { price: option.price, count: 0 };
+        return {
+          id: option.id,
+          label: option.label,
+          price: price / (count || 1),
+          count: isGone ? 0 : count,
+          repeats: choice.rules.allowMultiple,
+          isSoldOut: !isAdminMode && isOptionSoldOut(menu, option),
+        };
+      }),
     };
   }
   const kind = look === "extra" ? "extra" : "item";
   const pick = flow.picks.find((one) => one.kind === kind && one.page === page && one.card === id);
-  const isChosen = pick !== undefined && !isGone;
-  const levels = isChosen
-    ? levelsOf(card).map((level) => ({ ...level, isChosen: level.id === pick.level }))
-    : [];
-  return { ...face, isChosen, isSoldOut: isOut, levels, canHaveLevels: hasLevels(card) };
+  const common = { isSoldOut: isOut, canHaveLevels: hasLevels(card) };
+  if (!pick || isGone) return { ...face, ...common, isChosen: false, levels: [] };
+  const { price } = pick.entry;
+  const levels = levelsOf(card).map((level) =>
+    level.id === pick.level ? { ...level, price, isChosen: true } : { ...level, isChosen: false },
+  );
+  return { ...face, ...common, price, isChosen: true, levels };
 }

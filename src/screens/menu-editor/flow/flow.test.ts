@@ -5,6 +5,7 @@ import { linkOf } from "../../../services/menu/rules/cards/links";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../../../services/menu/rules/menu-types";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
+import { cardFace } from "../cards/face";
 import { awaitedBy, choiceOn, choicesOnWay, chosenOf } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, NO_FLOW, type Pick, shownPage } from "./flow";
 import cases from "./flow-cases.json";
@@ -54,9 +55,11 @@ class Till {
     if (news.soldOut) this.soldOut.add(news.soldOut as string);
     if (news.reload) this.flow = NO_FLOW;
     if (news.deleted) delete pages[news.deleted as string];
-    for (const [id, price] of Object.entries(news.price ?? {})) {
-      for (const page of Object.values(pages)) {
-        page.cards = page.cards!.map((card) => (card.id === id ? { ...card, price } : card));
+    for (const field of ["price", "options"]) {
+      for (const [id, value] of Object.entries(news[field] ?? {})) {
+        for (const page of Object.values(pages)) {
+          page.cards = page.cards!.map((card) => (card.id === id ? { ...card, [field]: value } : card));
+        }
       }
     }
     if (news.admin === false) this.flow = withDefaults(this.menu, this.flow);
@@ -140,6 +143,29 @@ test("a card that stands nowhere on its page holds up no dish", () => {
   });
   for (const tap of ["Food", "Soup"]) till.tap(tap);
   expect(till.lines.map(({ name }) => name)).toEqual(["Soup"]);
+});
+
+test("a chosen card shows what its line will cost, whatever the menu says by then", () => {
+  const { categories, pages } = structuredClone(cases.menus.diner);
+  const till = new Till(categories, pages as unknown as Record<string, MenuCard[]>);
+  const faces = () => {
+    const shown = { menu: till.menu, flow: till.flow, page: "burger", textSize: 28, isAdminMode: false };
+    return till.menu.pages.burger!.cards!.map((card) => cardFace(shown, card));
+  };
+  for (const tap of ["Food", "Burger", "Bacon:level3", "Bacon:level2", "Cheese:Blue"]) till.tap(tap);
+  const before = faces();
+  const options = [
+    { label: "Cheddar", price: 2 },
+    { label: "Blue", price: 4 },
+  ];
+  till.happens({ price: { Bacon: 3, Onion: 4 }, options: { Cheese: options } });
+  const chosen = (all: typeof before) =>
+    all.map(({ price, isChosen, levels = [], options = [] }) => [
+      isChosen && price,
+      levels.flatMap((level) => (level.isChosen ? level.price : [])),
+      options.flatMap((option) => (option.count > 0 ? option.price : [])),
+    ]);
+  expect(chosen(faces())).toEqual(chosen(before));
 });
 
 test("no more of a line is sold once something on it has run out", () => {
