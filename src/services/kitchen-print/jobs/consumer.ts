@@ -228,7 +228,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         look();
       }
       // it failed before this window was loaded
-      else if (!paper && !again) await openAgain(job);
+      else if (!paper && !again) await openAgain(job, policy.deviceId);
     },
     end,
   };
@@ -309,13 +309,14 @@ function giveUp(job: Job, error: string): Promise<boolean> {
   });
 }
 
-/** A new request for the same ticket. Two taps, or somebody who was quicker, ask once. */
-function openAgain(job: Job): Promise<void> {
+/** A new request for the same ticket, at this device. Two taps, or somebody who was quicker, ask once. */
+function openAgain(job: Job, deviceId: string): Promise<void> {
   return changeTogether(async (transaction) => {
     // the answer to the last try may have got lost: then it waits to be printed
     if ((await transaction.get(refOf(job))).data()?.status !== "error") return;
     transaction.update(refOf(job), {
       status: "pending",
+      targetDeviceId: deviceId,
       // the kitchen's screen may be off by now: its last request says since when
       askedAgainAt: serverTimestamp(),
       claimedByDeviceId: deleteField(),

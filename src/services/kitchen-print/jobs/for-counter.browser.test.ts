@@ -39,8 +39,14 @@ test("a ticket of a printer that the till does not print waits, and the till say
   stop();
 });
 
-test("a ticket that failed before the till was loaded anew can still be printed again", async () => {
-  const { till, stop } = await loadTill("failed", { prints: "grill", status: "error" });
+test.each([
+  { name: "the till was loaded anew", targetDeviceId: "till" },
+  { name: "the till was set up for its printer since, and another one had it", targetDeviceId: "older" },
+])("a ticket that failed before can still be printed again: $name", async ({ targetDeviceId }) => {
+  for (const id of ["older", "till"])
+    await setDoc(doc(branchCollection("devices"), id), { type: "register" });
+  const failed = { prints: "grill", status: "error", targetDeviceId };
+  const { till, stop } = await loadTill(`failed at ${targetDeviceId}`, failed);
   await expect.poll(() => till.told?.printAgain).toBeDefined();
   expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();

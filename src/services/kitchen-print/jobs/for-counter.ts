@@ -11,14 +11,20 @@ import { getBranchDevicesForPicker } from "../../devices/registry";
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
-import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
+import {
+  findOwnBindings,
+  followOwnBindings,
+  ownBindingsChanged,
+  printCloudJob,
+  readCounters,
+} from "../bindings";
 import {
   areKitchenPrintersKnown,
   followKitchenPrinters,
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../printers";
-import { kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
+import { deviceForPrinter, kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { consumeJobs, followOpenJobs, type Job, MOST_FAILED } from "./consumer";
 
@@ -41,21 +47,29 @@ export const ticketTroubles = createSignal<TicketTrouble | { jobId: string; sent
 export function startPanelPrintJobs(branch: string): () => void {
   const endings = [followKitchenPrinters(branch)];
   const deviceId = getStoredDeviceId();
+  /** By job, what stands on the screen. */
+  const told = new Map<string, TicketTrouble>();
+  const tell = (trouble: TicketTrouble) => {
+    told.set(trouble.jobId, trouble);
+    ticketTroubles.emit(trouble);
+  };
+  const findCounter = counterFinder(branch);
   let isSeenTo = (_: Job) => false;
   let isAboutToPrint = (_: Job) => false;
   let findPrintAgain: OwnJobs["findPrintAgain"] = () => undefined;
   // somebody's own browser has none, and no printers either
   if (deviceId !== "") {
-    const takes = (job: Job) => {
+    const canPrint = (job: Job) => {
       const own = findOwnBindings();
       return (
         !isPanelRoutedJob(job) &&
-        textOf(job.targetDeviceId) === deviceId &&
         own !== undefined &&
         mayPrintJob(own, job) &&
         (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job))
       );
     };
+    const takes = (job: Job) => textOf(job.targetDeviceId) === deviceId && canPrint(job);
+    const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
     const consumer = consumeJobs({
       deviceId,
       takes,
@@ -68,12 +82,12 @@ export function startPanelPrintJobs(branch: string): () => void {
       },
       printed: markPrinted,
       failed: (job, help, error) =>
-        ticketTroubles.emit(troubleOf(job, help ?? failureText(job, error), () => consumer.printAgain(job))),
+        tell(troubleOf(job, help ?? failureText(job, error), () => consumer.printAgain(job))),
     });
-    isSeenTo = consumer.hasPrinted;
+    isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
-      job.status === "error" && consumer.isAtWork() && takes(job)
+      job.status === "error" && consumer.isAtWork() && canPrint(job) && isHere(job)
         ? () => consumer.printAgain(job)
         : undefined;
     endings.push(
@@ -83,7 +97,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       ownBindingsChanged.listen(consumer.look),
     );
   }
-  endings.push(watchMissingTickets(branch, { isSeenTo, isAboutToPrint, findPrintAgain }));
+  endings.push(watchMissingTickets({ told, tell, findCounter, isSeenTo, isAboutToPrint, findPrintAgain }));
   return () => {
     for (const end of endings) end();
   };
@@ -110,6 +124,29 @@ function printerOf(job: Job): string {
 const failureText = (job: Job, error: string) =>
   `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`;
 
+type FindCounter = (job: Job) => Awaited<ReturnType<typeof readCounters>>[number] | undefined;
+
+/**
+ * Which counter prints a ticket that has failed; nothing while that is not known. It stays with the one that was asked for
+ * it, unless that is off, or another one was set up for its printer since.
+ */
+function counterFinder(branch: string): FindCounter {
+  let counters: Awaited<ReturnType<typeof readCounters>> = [];
+  let askedAt = Number.NEGATIVE_INFINITY;
+  const ask = async () => {
+    counters = await readCounters(await getBranchDevicesForPicker([branch]));
+  };
+  return (job) => {
+    if (performance.now() > askedAt + MINUTE) {
+      askedAt = performance.now();
+      ask().catch(() => {});
+    }
+    const printerId = kv2PrinterIdFromJob(job);
+    const asked = counters.filter(({ id }) => id === job.targetDeviceId);
+    return printerId === "" ? asked[0] : deviceForPrinter([...asked, ...counters], printerId);
+  };
+}
+
 /** The kitchen asked this till for it, and somebody has set the till up without that printer. */
 function isLeftAlone(job: Job): boolean {
   const own = findOwnBindings();
@@ -119,10 +156,13 @@ function isLeftAlone(job: Job): boolean {
 
 /** What this window knows of a job by itself. */
 interface OwnJobs {
+  told: Map<string, TicketTrouble>;
+  tell: (trouble: TicketTrouble) => void;
+  findCounter: FindCounter;
   /** It came out here, or failed here, and was told. */
   isSeenTo: (job: Job) => boolean;
   isAboutToPrint: (job: Job) => boolean;
-  /** For one that failed here before the window was loaded anew. */
+  /** For one that failed here before the window was loaded anew, or at a till that printed for its station until then. */
   findPrintAgain: (job: Job) => TicketTrouble["printAgain"];
 }
 
@@ -130,33 +170,18 @@ interface OwnJobs {
  * After a minute every counter hears of a ticket that waits or has failed, whoever it is for: that device may be off, or
  * nobody may stand there. Of a receipt only the counter hears that has asked for it, where its guest stands.
  */
-function watchMissingTickets(
-  branch: string,
-  { isSeenTo, isAboutToPrint, findPrintAgain }: OwnJobs,
-): () => void {
+function watchMissingTickets({
+  told,
+  tell,
+  findCounter,
+  isSeenTo,
+  isAboutToPrint,
+  findPrintAgain,
+}: OwnJobs): () => void {
   let jobs: readonly Job[] = [];
-  /** By job, what stands on the screen. */
-  const told = new Map<string, TicketTrouble>();
   /** Receipts that were asked for once more since. Nobody hears of them again, also after a reload. */
   const key = branchKey("ps:repeatedReceipts:v1");
   const repeated = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
-  /** The branch's devices, once somebody has to be sent to one. */
-  let names: Map<string, string> | undefined;
-  const counterOf = ({ targetDeviceId = "" }: Job) => {
-    if (!names) {
-      names = new Map();
-      getBranchDevicesForPicker([branch]).then(
-        (devices) => {
-          names = new Map(devices.map(({ id, name }) => [id, textOf(name)]));
-          look();
-        },
-        () => {
-          names = undefined;
-        },
-      );
-    }
-    return names.get(targetDeviceId) || "the counter that prints it";
-  };
   const sentenceOf = (job: Job, canPrint: boolean) => {
     if (job.status === "error") {
       const help = textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
@@ -165,7 +190,7 @@ function watchMissingTickets(
         ? help
         : help.replace(
             /(try again|print it again)(?=[^.]*\.$)/,
-            () => `tap Print again at ${counterOf(job)}`,
+            () => `tap Print again at ${findCounter(job)?.name ?? "the counter that prints it"}`,
           );
     }
     if (isPanelRoutedJob(job))
@@ -182,15 +207,13 @@ function watchMissingTickets(
       const age = ageOf(job, currentTime());
       const isHistory = job.status === "error" && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
-      if (isSeenTo(job) || isElsewhere || repeated.has(job.id) || isHistory || age < MINUTE) continue;
+      if (isElsewhere || repeated.has(job.id) || isHistory || age < MINUTE || isSeenTo(job)) continue;
       const printAgain = findPrintAgain(job);
       const sentence = sentenceOf(job, printAgain !== undefined);
       const before = told.get(job.id);
       // right after a start nobody knows yet what this counter prints
-      if (before?.sentence === sentence && (before.printAgain || !printAgain)) continue;
-      const trouble = troubleOf(job, sentence, printAgain);
-      told.set(job.id, trouble);
-      ticketTroubles.emit(trouble);
+      if (before?.sentence === sentence && !before.printAgain === !printAgain) continue;
+      tell(troubleOf(job, sentence, printAgain));
     }
   };
   const takeBack = async (jobId: string) => {
