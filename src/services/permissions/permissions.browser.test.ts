@@ -1,4 +1,4 @@
-import { doc, getDocsFromServer, setDoc } from "firebase/firestore";
+import { doc, getDocsFromServer, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { HOUR, SECOND } from "../../base/time";
@@ -24,11 +24,12 @@ const { currentEmployee, forgetEmployeeSessions, saveEmployeeSession } = await i
 
 const dialog = page.getByRole("dialog");
 let bossPin: string;
+let setFaults: (faults: object) => Promise<unknown>;
 let ann: { branchCode: string; id: string; name: string; roleId: string };
 
 beforeAll(async () => {
   const { branch, cloud, uid, ...restaurant } = await signInForTest();
-  bossPin = restaurant.bossPin;
+  ({ bossPin, setFaults } = restaurant);
   localStorage.setItem("restaurantUid", uid);
   localStorage.setItem("restaurantBranch", branch);
   await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
@@ -135,11 +136,22 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     await callFunction("upsertEmployee", { ...ann, ...change });
     return enter("ab1234", psRequirePin("void"));
   };
-  // not even once, as soon as the cloud answers in time
+  // not even once, as soon as the cloud answers in time: by its reports the device would learn it afterwards
+  await setFaults({ calls: [{ name: "logPinApproval", refuse: "No reports." }] });
   const dismiss = async () => [await tryAs({}), await tryAs({ isActive: false })];
   await expect.poll(dismiss).toEqual(["Ann", "Invalid PIN."]);
   const demote = async () => [await tryAs({}), await tryAs({ roleId: "trainee" })];
   await expect.poll(demote).toEqual(["Ann", "Not allowed."]);
+  const role = doc(branchCollection("roles"), ann.roleId);
+  const takeRight = async () => {
+    await updateDoc(role, { "permissions.void": true });
+    const before = await tryAs({});
+    await updateDoc(role, { "permissions.void": false });
+    return [before, await tryAs({})];
+  };
+  await expect.poll(takeRight).toEqual(["Ann", "Not allowed."]);
+  await updateDoc(role, { "permissions.void": true });
+  await setFaults({});
   expect(await tryAs({})).toBe("Ann");
   await forgetPin(ann.id);
   isOffline = true;

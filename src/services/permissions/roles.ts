@@ -45,3 +45,11 @@ export async function can(key: PermissionKey): Promise<boolean> {
   const role = await fetchRole(employee.roleId);
   return role !== undefined && roleAllows(role.id, role.permissions, key);
 }
+
+/** Whether the role has the right in the cloud at this moment. Fails when that cannot be asked. */
+export async function isAllowedNow(roleId: string, key: PermissionKey): Promise<boolean> {
+  if (isOwnerRole(roleId)) return true;
+  const { readRecord } = await import("../cloud/records");
+  const role = await readRecord(`${branchCollection("roles").path}/${roleId}`);
+  return roleAllows(roleId, role?.permissions, key);
+}

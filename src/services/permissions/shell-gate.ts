@@ -14,6 +14,7 @@ import {
 } from "./device-pins";
 import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import { type ActionNote, openPermPinModal, type PinOutcome } from "./prompts";
+import { isAllowedNow } from "./roles";
 import { TOO_MANY_GUESSES } from "./rules/guesses";
 import { normalisePin } from "./rules/pin";
 import { nameOfRight, type PermissionKey } from "./rules/rights";
@@ -43,7 +44,7 @@ async function check(
   if (normalisePin(pin) === "") return { refused: INVALID };
   if (!(await countGuess())) return { refused: TOO_MANY_GUESSES };
   const known = await findOnDevice(pin, key);
-  if (known && (await stillCounts(known, pin))) {
+  if (known && (await stillCounts(known, pin, key))) {
     await takeGuessBack();
     reportApproval(known, { requiredPermissionKey: key, reason, action });
     return { result: { employee: known.employee, pin, pinMark: known.pinMark } };
@@ -78,11 +79,21 @@ const INVALID = "Invalid PIN.";
 /** So long somebody waits at the drawer for a cloud that is slow. */
 const AT_ONCE = 400;
 
-/** Whoever was switched off, or has another role by now, opens nothing by what the device knows while the cloud can say so. */
-async function stillCounts({ employee, pinMark }: KnownPin, pin: string): Promise<boolean> {
-  const answer = await withLimit(verifyEmployeePinCloud({ pin }), AT_ONCE).catch(() => undefined);
-  if (!answer || answer.error === TOO_MANY_GUESSES) return true;
-  if (answer.employeeId === employee.id && textOf(answer.roleId) === employee.roleId) return true;
+/**
+ * Whoever was switched off, or whose role is another or may do less by now, opens nothing by what the device knows while the
+ * cloud can say so. It logs each question about a right, and the device reports what it opens: so the role is read instead.
+ */
+async function stillCounts(
+  { employee, pinMark }: KnownPin,
+  pin: string,
+  key: PermissionKey,
+): Promise<boolean> {
+  const [answer, isAllowed] = await Promise.all([
+    withLimit(verifyEmployeePinCloud({ pin }), AT_ONCE).catch(() => undefined),
+    withLimit(isAllowedNow(employee.roleId, key), AT_ONCE).catch(() => true),
+  ]);
+  const isSame = answer?.employeeId === employee.id && textOf(answer.roleId) === employee.roleId;
+  if (isAllowed && (isSame || !answer || answer.error === TOO_MANY_GUESSES)) return true;
   await forgetPin(employee.id, pinMark);
   return false;
 }
