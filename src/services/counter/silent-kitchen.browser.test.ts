@@ -101,11 +101,11 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
     order("9", 8, { isMergedSource: true, mergedIntoOrderId: "K1+9" }),
     order("1+9", 20, { mergedFrom: ["K1", "K9"] }),
   ]);
-  expect(await look()).toEqual(["1+9", "2", "5", "7"]);
+  expect(await look()).toEqual(["1+9", "2", "5 (changed)", "7"]);
   // as at midnight
   store.dropDeleted("K7");
   // it is known to be off by now
-  expect(await look()).toEqual(["1+9", "2", "3", "5", "7"]);
+  expect(await look()).toEqual(["1+9", "2", "3", "5 (changed)", "7"]);
   await askFor("K2_kitchen_1", 0);
   expect(await look()).toEqual([]);
   // it follows no order of yesterday

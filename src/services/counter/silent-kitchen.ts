@@ -129,7 +129,8 @@ async function findTrouble(
   const jobs = (await Promise.all([...originsOf(order, orders)].map(readJobsOf))).flat();
   const missing = missingTickets(order, { printers: getKitchenPrinters(), jobs, orders, now });
   // the next change of the same order is news again
-  const about = { jobId: `${orderIdOf(order)} ${changedAt(order)}`, order: getDisplayNumber(order) };
+  const number = getDisplayNumber(order);
+  const about = { jobId: `${orderIdOf(order)} ${changedAt(order)}`, order: number };
   if (isChangedTooLate(order, now)) {
     // what is cancelled of it now, nobody is making; without any ticket the kitchen prints by itself
     const isMore =
@@ -142,7 +143,13 @@ async function findTrouble(
   const unprinted = (await askUnprinted()).filter(({ id }) => stations.has(id));
   const isOff = unprinted.length < stations.size;
   const names = unprinted.map(({ name }) => `"${name}"`).join(", ");
-  return { ...about, sentence: sentence(jobs.length === 0, isOff ? "" : names), isOff };
+  const isNew = jobs.length === 0;
+  return {
+    ...about,
+    order: isNew ? number : `${number} (changed)`,
+    sentence: sentence(isOff ? "" : names),
+    isOff,
+  };
 }
 
 const OF_OTHER_DAY =
@@ -171,12 +178,16 @@ async function readLastSign(): Promise<number> {
   return isAsking && (await findUnprinted()).length > 0 ? askedAt : now;
 }
 
-/** `unprinted` names the stations whose tickets no counter prints. */
-function sentence(isNew: boolean, unprinted: string): string {
-  const errand = isNew ? "Bring the receipts there" : "Tell the cooks what has changed";
+const ERRAND = "Bring the receipts there, tell the cooks what has changed,";
+
+/**
+ * `unprinted` names the stations whose tickets no counter prints. It is one sentence for new orders and changed ones: of two
+ * notices the later one hides the other.
+ */
+function sentence(unprinted: string): string {
   if (unprinted !== "") {
-    return `No counter prints the kitchen's tickets for ${unprinted}. ${errand}, and tick it in Settings, Printer Setup, under "Device printers".`;
+    return `No counter prints the kitchen's tickets for ${unprinted}. ${ERRAND} and tick it in Settings, Printer Setup, under "Device printers".`;
   }
   const remedy = readSettings().localCloud ? "open /kitchen-app.html" : "switch one on";
-  return `No screen is on in the kitchen. ${errand}, and ${remedy}. The tickets come later.`;
+  return `No screen is on in the kitchen. ${ERRAND} and ${remedy}. The tickets come later.`;
 }

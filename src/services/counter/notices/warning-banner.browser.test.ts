@@ -20,12 +20,15 @@ test("a warning that is dismissed in one window does not come back in another", 
   other.remove();
 });
 
-test("a wrong clock is told of under a warning about an order, not instead of it", async () => {
+test("a wrong clock is told of under warnings about orders, not instead of them, and all can be read at once", async () => {
   showPanelWarningBanner("Order #46 was not voided.");
   noteClockSlowBy(2 * DAY);
   warnOfWrongClock();
   const banner = page.getByRole("status");
   await expect.element(banner).toHaveTextContent(/#46.* 2 more/);
+  await banner.getByRole("button", { name: "2 more notices" }).click();
+  await expect.element(page.getByRole("dialog")).toHaveTextContent(/#46.*#45.*clock is 2 days slow/s);
+  await page.getByRole("button", { name: "OK" }).click();
   for (const _ of [46, 45]) await banner.getByRole("button", { name: "Dismiss" }).click();
   await expect.element(banner).toHaveTextContent("clock is 2 days slow");
 });

@@ -2,6 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { onStoreChange, readJson, remove, type Stored, writeJson } from "../../../base/store";
 import { asRecord, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
+import { showMessage } from "../../../ui/overlays/dialog";
 import { sign } from "../../../ui/signs";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
@@ -76,6 +77,19 @@ function keep(texts: readonly string[]): Stored {
   return "stored";
 }
 
+/** Of a longer text the end is cut off on a small screen. */
+const LONGEST = 200;
+
+/** What stands under the last one may be an order that nobody cooks. */
+const showAll = () =>
+  showMessage(
+    warnings
+      .map(({ text }) => text)
+      .toReversed()
+      .join("\n\n"),
+    "Notices",
+  );
+
 function draw(): void {
   const warning = warnings.at(-1);
   if (!warning) {
@@ -85,6 +99,8 @@ function draw(): void {
   }
   const { text, dismissed } = warning;
   const others = warnings.length - 1;
+  const rest = text.length > LONGEST ? "Read all" : "";
+  const more = others > 0 ? `${others} more ${others === 1 ? "notice" : "notices"}` : rest;
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
   const dismiss = () => {
@@ -93,7 +109,7 @@ function draw(): void {
   };
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
-      ${others > 0 ? html`<small>${others} more ${others === 1 ? "notice" : "notices"}</small>` : nothing}
+      ${more ? html`<button type="button" class="warning-banner-more" ?disabled=${isForGuests()} @click=${showAll}>${more}</button>` : nothing}
       ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
       <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
     banner,
