@@ -178,13 +178,17 @@ function finish(message: FrameMessages["m2:done"]): void {
   } else overlay.close();
 }
 
-/** In a new branch nobody reads what is sent there. */
+let isKitchenLookedFor = false;
+
+/** In a new branch nobody reads what is sent there. Once a start is enough: some cook without any screen. */
 async function tellOfNoKitchen(): Promise<void> {
+  if (isKitchenLookedFor) return;
   const [{ areKitchenPrintersKnown, getKitchenPrinters }, { findTicketGap }] = await Promise.all([
     import("../../../services/kitchen-print/printers"),
     import("../../../services/kitchen-print/bindings"),
   ]);
   if (!areKitchenPrintersKnown() || getKitchenPrinters().length > 0) return;
   const gap = await findTicketGap();
+  isKitchenLookedFor = true;
   if (gap !== "") showToast(gap, "error", { ttlMs: 8_000 });
 }
