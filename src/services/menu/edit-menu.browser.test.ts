@@ -1,4 +1,4 @@
-import { doc, getDoc, runTransaction, setDoc } from "firebase/firestore";
+import { doc, getDoc, runTransaction, serverTimestamp, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { sharedKey } from "../identity/shared-key";
@@ -123,6 +123,23 @@ test("a late answer takes back nothing that somebody else has changed since", as
   meanwhile = { request: ":commit", work };
   expect(await editMenu({}, withPrice("drinks", 4))).toEqual([]);
   expect([meanwhile, pricesHere()[1], coffeeHere()]).toEqual([undefined, 4, 8]);
+});
+
+test.each([
+  ["drinks", "sub__drinks", (drinks: object) => drinks],
+  ["soups", "menustate", (soups: object) => ({ updatedAt: serverTimestamp(), kioskSubmenus: { soups } })],
+])("news of %s hold when the look for newer ones fails", async (submenu, name, fieldsOf) => {
+  const write = (price: number) =>
+    setDoc(at(name), fieldsOf({ id: submenu, cards: [{ id: "first", price }] }), { merge: true });
+  const priceHere = () => cardsHere(submenu)?.[0]?.price;
+  Brain.startAutoSync();
+  await write(7);
+  await expect.poll(priceHere).toBe(7);
+  await editMenu({}, withPrice(submenu, 8));
+  meanwhile = { request: ":batchGet", work: () => Promise.reject(new TypeError("Failed to fetch")) };
+  await write(9);
+  await expect.poll(priceHere).toBe(9);
+  expect(meanwhile).toBeUndefined();
 });
 
 test("news of one change that a busy screen takes up after the next take nothing back", async () => {

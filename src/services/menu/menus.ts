@@ -154,7 +154,8 @@ export async function takeMenuNews(place: Place, document: DocumentSnapshot): Pr
   const path = menuPathFor(place);
   const before = readMenuBundleByPath(path);
   const isKnown = () => isSame({ ...before?.raw, updatedAt: null }, { ...document.data(), updatedAt: null });
-  const read = isJustChanged(place) && !isKnown() ? await readSoon(path) : document;
+  // without an answer the news hold: newer ones would follow, and nobody would tell of these again
+  const read = isJustChanged(place) && !isKnown() ? await readSoon(path).catch(() => document) : document;
   const now = readMenuBundleByPath(path);
   // another window may have it already, and this screen has not been told
   if (now && now !== before) keepMenu(now, "snapshot");

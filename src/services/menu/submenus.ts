@@ -1,14 +1,13 @@
-import { type DocumentSnapshot, doc, type QueryDocumentSnapshot } from "firebase/firestore";
+import type { QueryDocumentSnapshot } from "firebase/firestore";
 import { pause } from "../../base/pause";
 import { keysWith, onStoreChange } from "../../base/store";
 import { MINUTE } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer } from "../cloud/branch";
-import { getCloud } from "../cloud/client";
-import { followQuery, readPastCopy } from "../cloud/follow";
+import { followQuery } from "../cloud/follow";
 import { type CloudRecord, readRecords } from "../cloud/records";
 import { dropCopy, readCopy, writeCopies } from "./copies";
-import { findSubmenus, READ_LIMIT, viewPathFor } from "./documents";
+import { findSubmenus, READ_LIMIT, readSoon, viewPathFor } from "./documents";
 import type { Place } from "./place";
 import { type Documents, type Fields, isOwnDocument, OWN_DOCUMENT } from "./rules/cards/join";
 import { MENU_CACHE_PREFIX, type MenuBundle } from "./rules/menu-bundle";
@@ -154,10 +153,13 @@ async function takeSubmenus(
     if (!fields) return true;
     return isJustChanged(place) && !(saved && signatureOf(saved) === signatureOf(fields));
   };
-  for (const name of [...new Set([...namesOf(place), ...Object.keys(documents)])].filter(isDoubtful)) {
-    const document: DocumentSnapshot = await readPastCopy(doc(getCloud().database, pathFor(place, name)));
-    documents[name] = document.data() ?? null;
-  }
+  const readAgain = async (name: string) => {
+    const document = await readSoon(pathFor(place, name)).catch(() => undefined);
+    // without an answer the news hold, as newer ones would follow; what they do not name stays
+    if (document) documents[name] = document.data() ?? null;
+  };
+  const names = new Set([...namesOf(place), ...Object.keys(documents)]);
+  await Promise.all([...names].filter(isDoubtful).map(readAgain));
   const now = getSubmenus(place);
   // what was saved here meanwhile is newer
   for (const name of Object.keys(documents))
