@@ -10,7 +10,7 @@ import { isStaffPage } from "./rules/page-types";
  * asking the cloud. Other applications of the restaurant read these keys too.
  */
 
-const DEVICE_ID = "deviceId";
+export const DEVICE_ID = "deviceId";
 const SECRET = "deviceSecret";
 /** Other applications write the first and may have written the others. */
 const EXIT_PASSWORDS = ["kioskExitPassword", "kioskAdminPassword", "kioskExitPin", "kioskAdminPin"];

@@ -1,7 +1,7 @@
 import { getStoredDeviceId } from "./binding";
 import { type DeviceRecord, validateDevice } from "./registry";
 
-type DeviceCheckResult =
+export type DeviceCheckResult =
   | { kind: "ready"; device: DeviceRecord }
   /** The cloud could not be asked: the device goes on as what it was. */
   | { kind: "unconfirmed" }

@@ -259,6 +259,12 @@ function restore(key: string, text: string | undefined): boolean {
   return writeForSure(key, restored) === "stored";
 }
 
+/** For what a start has to know before all else comes back. */
+export async function recoverText(key: string): Promise<void> {
+  const note = (await (await open()).read(key)).get(key) as Note | undefined;
+  if (note && note.change > readChanges().last) restore(key, note.text);
+}
+
 /**
  * When work under this key last came or went, by the device's own clock; nothing when there was none lately. Known also
  * when a power cut took all trace of it from the small store.

@@ -6,6 +6,7 @@ import { readFlag, textOf } from "../../base/text";
 const DISPLAY_MODE = "displayMode";
 /** The photo menu was chosen here as one that guests order at, not as a counter's. */
 const FOR_GUESTS = "ps:menuForGuests";
+export const MODE_KEYS = [DISPLAY_MODE, FOR_GUESTS];
 const LOCAL_SERVICE = "ps:localServiceEnabled";
 
 /** Of a device that opens the shell. */

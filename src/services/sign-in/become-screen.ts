@@ -1,10 +1,11 @@
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { showToast } from "../../ui/overlays/toast";
-import { getStoredDeviceId } from "../devices/binding";
+import { DEVICE_ID, getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
 import type { DeviceType } from "../devices/rules/device-types";
-import { SHELL_MODE, setDisplayMode } from "../platform/device-mode";
+import { noteChange, recovered } from "../outbox/journal";
+import { MODE_KEYS, SHELL_MODE, setDisplayMode } from "../platform/device-mode";
 import { mayLeaveUnsentWork } from "./unsent-work";
 
 export interface DeviceScreen {
@@ -23,6 +24,8 @@ export async function becomeScreen({ mode, page, deviceType, isForGuests }: Devi
     showToast("This device's storage is full, so the mode stays as it was.", "error");
     return;
   }
+  // its plug may be pulled now to carry it to the guests, who would find a counter there, or the setup
+  recovered.then(() => [DEVICE_ID, ...MODE_KEYS].forEach(noteChange));
   if (deviceType) await noteDeviceType(deviceType);
   // a guest's "Back" leads to no screen of the staff
   location.replace(page);

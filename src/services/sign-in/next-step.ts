@@ -1,5 +1,6 @@
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import { checkDeviceSetup } from "../devices/check";
+import { DEVICE_ID, getStoredDeviceId } from "../devices/binding";
+import { checkDeviceSetup, type DeviceCheckResult } from "../devices/check";
 import type { DeviceRecord } from "../devices/registry";
 import { type Account, findAccount, getChosenRestaurant } from "../identity/context";
 import {
@@ -7,6 +8,7 @@ import {
   isManagerRestaurantData,
   type RestaurantRecord,
 } from "../identity/rules/restaurant-record";
+import { recoverText } from "../outbox/journal";
 import { accountOf, knownBranchOf, loadRestaurantRecord } from "./account";
 import { ensureManagerSession, openRestaurant } from "./manager-session";
 
@@ -88,4 +90,8 @@ function stepIntoBranch(account: Account, takesOrders: boolean, isConfirmed = tr
 }
 
 const branchesToSearch = ({ branch, branchCodes }: Account) => distinctTexts([branch, ...branchCodes]);
-const checkDeviceIn = (account: Account) => checkDeviceSetup(branchesToSearch(account));
+
+async function checkDeviceIn(account: Account): Promise<DeviceCheckResult> {
+  if (getStoredDeviceId() === "") await recoverText(DEVICE_ID).catch(() => {});
+  return checkDeviceSetup(branchesToSearch(account));
+}
