@@ -89,6 +89,13 @@ const queueChange = () => {
   return enqueue(QUEUES.orderEdits, { type: "m2EditSave", payload });
 };
 const unlinked = { clientOrderId: undefined };
+const soups = (quantity: number) => [{ ...soup, lineId: "a", quantity, totalPrice: 10 * quantity }];
+const changeSoups =
+  (before: number, after: number, idempotencyKey: string): Step =>
+  (store) => {
+    const edit = { patch: { items: soups(after) }, startItems: soups(before), idempotencyKey };
+    store.applyLocalEdit({ orderId: "loc_1", ...edit });
+  };
 const name = change({ customerName: "Ann" });
 const settle: Step = (store) => store.settleChanges();
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
@@ -233,6 +240,16 @@ test.each<[string, Step[], string]>([
       cloud(copy(2, { items: ["a", "b"].map((lineId) => ({ ...soup, lineId })), total: 43.2 })),
     ],
     "K1 21.6 pending",
+  ],
+  [
+    "a second soup set out with the order itself, and was taken off since",
+    [
+      take,
+      changeSoups(1, 2, "within the order"),
+      changeSoups(2, 1, "after it"),
+      cloud(copy(1, { items: soups(1), total: 10.8, savedEdits: ["after it"] })),
+    ],
+    "K1 10.8 pending",
   ],
   ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],
   [

@@ -127,12 +127,19 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
   }
   if (kind === "void") return copy.noshow === true;
   // a paid order does not take all of it
-  if (lineEdits?.length && moneyOf(copy).isLocked && lineEdits.every((edit) => isSaved(edit, copy)))
-    return true;
+  if (lineEdits?.length && moneyOf(copy).isLocked && missingEdits(lineEdits, copy).length === 0) return true;
   if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
   const edited = lineEdits ? editedLines(copy, change) : patch;
   const isShown = !lineEdits || haveSameLines(edited.items ?? [], copy.items ?? []);
   return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
+}
+
+/**
+ * Those that the order does not have. They reach it one after the other, the first perhaps within the order itself: what came
+ * before one that it has is in it, too, and would undo that.
+ */
+function missingEdits(lineEdits: readonly LineEdit[], order: OrderRow): readonly LineEdit[] {
+  return lineEdits.slice(lineEdits.findLastIndex((edit) => isSaved(edit, order)) + 1);
 }
 
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
@@ -142,11 +149,11 @@ function editedLines(
   branchTaxRate?: number,
 ): Partial<OrderRow> {
   let items = namedLines(order.items);
-  for (const edit of lineEdits) {
+  for (const edit of missingEdits(lineEdits, order)) {
     const known = new Set(items.map(idOfLine));
     // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
     const more = namedLines(edit.startItems).filter((line) => !known.has(idOfLine(line)) && !line.voided);
-    items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
+    items = editOnTop(edit, { ...order, items: [...items, ...more] }).items;
   }
   return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(branchTaxRate)) };
 }
