@@ -2,7 +2,7 @@ import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
-import { consumeJobs } from "./consumer";
+import { consumeJobs, type Job } from "./consumer";
 
 let own: SignedInForTest;
 
@@ -144,6 +144,33 @@ test("a ticket that did not come out can be printed again at once, also while th
   expect(papers).toBe(3);
   consumer.end();
 }, 40_000);
+
+test("tickets that failed before the till was loaded anew come out in their order, however slow the first one is", async () => {
+  const [taken, takenBack] = ["taken", "taken back"].map((id, at) => ({
+    id,
+    kind: "kitchen_ticket",
+    status: "error",
+    profileId: "wok",
+    orderId: "1",
+    orderPayload: {},
+    requestedAt: new Date(Date.now() - 60_000 + at),
+  })) as unknown as [Job, Job];
+  for (const { id, ...job } of [taken, takenBack]) await setDoc(doc(branchCollection("printJobs"), id), job);
+  const papers: string[] = [];
+  const consumer = consumeJobs({
+    deviceId: "till",
+    takes: ({ profileId }) => profileId === "wok",
+    async print(_, { id }) {
+      papers.push(id);
+      return { success: true };
+    },
+  });
+  await own.setFaults({ documents: [{ path: `branches/${own.branch}/printJobs/taken`, lateMs: 500 }] });
+  await Promise.all([taken, takenBack].map(consumer.printAgain));
+  await expect.poll(() => papers).toEqual(["taken", "taken back"]);
+  await own.setFaults({});
+  consumer.end();
+});
 
 test("two browsers that were set up as the same till print each ticket once", async () => {
   // each browser has locks of its own

@@ -150,6 +150,8 @@ interface Known {
 export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
   let isAtWork = false;
+  /** One after the other: else the kitchen reads that a dish is taken back, and then that somebody wants it. */
+  let lastOpening = Promise.resolve();
   const known = new Map<string, Known>();
   const knownOf = ({ id }: Job): Known => {
     const own = known.get(id) ?? { restsUntil: 0 };
@@ -228,7 +230,14 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         look();
       }
       // it failed before this window was loaded
-      else if (!paper && !again) await openAgain(job, policy.deviceId);
+      else if (!paper && !again) {
+        const opening = lastOpening.then(() => openAgain(job, policy.deviceId));
+        lastOpening = opening;
+        // where one does not get through, those behind it wait, too, until somebody taps again
+        await opening.finally(() => {
+          if (lastOpening === opening) lastOpening = Promise.resolve();
+        });
+      }
     },
     end,
   };
