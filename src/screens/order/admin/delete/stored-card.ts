@@ -9,7 +9,7 @@ import { showToast } from "../../../../ui/overlays/toast";
 import type { CardOnScreen } from "../../menu/tools";
 import { getQuickMenu } from "../../quick/menu";
 import { getState } from "../../state";
-import { ONLY_SOLD, storedCardOf } from "../forms/stored-cards";
+import { saysNoCard, storedCardOf } from "../forms/stored-cards";
 import { sharedBy } from "./card";
 import { isEnough } from "./least";
 
@@ -20,7 +20,7 @@ export async function deleteStoredCard(shown: CardOnScreen): Promise<void> {
   const { viewId } = getState();
   const stored = storedCardOf(shown);
   if (!stored) {
-    showToast(ONLY_SOLD, "error");
+    showToast(saysNoCard(), "error");
     return;
   }
   const { title, name, options, rules } = stored.card as MenuCard;

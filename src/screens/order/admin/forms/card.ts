@@ -21,7 +21,7 @@ import { getState } from "../../state";
 import { openEditor } from "./editor";
 import { hasMenu, openPath } from "./menu";
 import { knownRoutes, pickRoutes } from "./routes";
-import { ONLY_SOLD, openSubmenus, storedCardOf } from "./stored-cards";
+import { isOnlySold, ONLY_SOLD, openSubmenus, saysNoCard, storedCardOf } from "./stored-cards";
 
 /** The form of a card, in a menu that is made of cards. It is the menu editor's, with the kitchen's texts and printers. */
 
@@ -34,7 +34,8 @@ export function addCardOn(level: QuickLevel): void {
 /** In the submenu that is open. */
 export function addCard(level?: QuickLevel): void {
   const page = openSubmenus(level).at(-1);
-  if (page === undefined)
+  if (page === undefined && openPath().length > 0 && isOnlySold()) showToast(ONLY_SOLD, "error");
+  else if (page === undefined)
     showToast("Open a category first, or a dish with a submenu: the new card belongs to it.");
   else openForm({ page, id: timedId("card"), madeAt: Date.now(), form: newCardForm("card") });
 }
@@ -50,7 +51,7 @@ export function addCategory(): void {
 export function editCard(shown: CardOnScreen): void {
   const stored = storedCardOf(shown);
   if (!stored) {
-    showToast(ONLY_SOLD, "error");
+    showToast(saysNoCard(), "error");
     return;
   }
   const { page, id, card } = stored;

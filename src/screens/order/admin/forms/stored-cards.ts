@@ -1,3 +1,4 @@
+import { firstText } from "../../../../base/text";
 import { newestMenu } from "../../../../services/menu/edits/card-entry";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
 import { linkOf } from "../../../../services/menu/rules/cards/links";
@@ -31,8 +32,13 @@ const homesOf = (id: string): readonly CardHome[] => {
   return [...customizations, ...items].find((record) => record.id === id)?.madeOf ?? [];
 };
 
-/** Where there is none: menus of the oldest kind are only sold from. */
-export const ONLY_SOLD = "❌ This menu is of an older kind. Its dishes can be sold, but not changed.";
+/** Menus of the oldest kind are only sold from until they are published. */
+export const ONLY_SOLD =
+  "❌ This menu is of an older kind. Press Publish once, then its dishes can be changed.";
+export const isOnlySold = () => newestMenu(getState().viewId)?.submenus2 !== undefined;
+
+/** For a card that cannot be changed. */
+export const saysNoCard = () => (isOnlySold() ? ONLY_SOLD : "❌ Somebody has deleted this card meanwhile.");
 
 /** Of equal cards in several submenus the one in the submenu that is open. */
 export function storedCardOf({ id, group = id }: Pick<CardOnScreen, "id" | "group">): StoredCard | undefined {
@@ -51,11 +57,14 @@ export function openSubmenus(level?: QuickLevel): string[] {
   const isAbove = (item: QuickItem) =>
     rankOf(item.level) < rank && rankOf(item.level) >= Math.min(1, rank - 1);
   const path = level === undefined ? openPath() : openPath().filter(isAbove).slice(-1);
-  const links = path.flatMap(({ id }) =>
-    homesOf(id).map((home) => {
+  const links = path.flatMap(({ id }) => {
+    // a tab that only its category names is no card
+    const { targetSubmenu2Id, targetSubmenuId } = menu?.submenus1?.[id] ?? {};
+    const behind = homesOf(id).map((home) => {
       const stored = findStored(home, menu);
       return stored ? linkOf(stored.card, home.page === undefined) : "";
-    }),
-  );
+    });
+    return [firstText(targetSubmenu2Id, targetSubmenuId), ...behind];
+  });
   return links.filter((page) => menu?.kioskSubmenus[page]);
 }

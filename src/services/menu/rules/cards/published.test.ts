@@ -1,5 +1,9 @@
 import { expect, test } from "vitest";
+import { tabMenu } from "../../../../../local/demo/menu/card-menu";
 import type { MenuCategory } from "../menu-types";
+import { quickRecordsOf } from "./card-menu";
+import { joinMenu } from "./join";
+import { withCard } from "./parts";
 import { asPublished } from "./published";
 
 const submenus1 = {
@@ -39,4 +43,14 @@ test.each<[string, MenuCategory, string, object | undefined]>([
   const submenu = menu.kioskSubmenus[opens]?.cards;
   if (cards) expect(submenu).toMatchObject(cards);
   else expect(submenu).toBeUndefined();
+});
+
+test("a menu of the oldest kind sells the same once it is published, and from then on at the prices that it gets", () => {
+  const menu = joinMenu({ menustate: { ...tabMenu() } });
+  const published = asPublished(menu);
+  const dishesOf = (shown: typeof menu) => quickRecordsOf(shown).items.map(({ madeOf, ...dish }) => dish);
+  expect(dishesOf(published)).toEqual(dishesOf(menu));
+  const { id, cards } = Object.values(menu.submenus2!)[0]!;
+  const dearer = withCard(published, id, cards![0]!.id, (card) => card && { ...card, price: 99 });
+  expect(dishesOf(dearer).filter(({ price }) => price === 99)).toHaveLength(1);
 });

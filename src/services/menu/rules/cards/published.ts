@@ -9,8 +9,9 @@ import { linkOfId } from "./links";
  * submenu that has a card for each of them.
  */
 export function asPublished(menu: Menu): Menu {
-  const { submenus1 = {}, submenus2 = {}, kioskSubmenus, kioskMenuData } = menu;
-  // as tills lay them over each other
+  const { submenus2 = {}, ...others } = menu;
+  const { submenus1 = {}, kioskSubmenus, kioskMenuData } = others;
+  // as tills lay them over each other; left in the older place, too, a dish would keep its price there for ever
   const submenus = { ...kioskSubmenus, ...submenus2 };
   const add = (submenu: MenuSubmenu) => {
     submenus[submenu.id] ??= submenu;
@@ -44,7 +45,7 @@ export function asPublished(menu: Menu): Menu {
     const id = textOf(category.submenuId);
     if (id !== "") add({ id, name: nameOf(category) || id, cards: [] });
   }
-  return { ...menu, kioskMenuData: { ...kioskMenuData, categories }, kioskSubmenus: submenus };
+  return { ...others, kioskMenuData: { ...kioskMenuData, categories }, kioskSubmenus: submenus };
 }
 
 const nameOf = ({ name, title }: MenuCategory) => firstText(name, title);
