@@ -18,7 +18,7 @@ import { dueOf, newDueText } from "../../services/payments/rules/due";
 import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";
 import { button } from "../../ui/controls/button";
-import { type Key, typeKey } from "../../ui/controls/keypad";
+import { type Key, pressKeys, typeKey } from "../../ui/controls/keypad";
 import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { type SignName, sign } from "../../ui/signs";
 import { payCard } from "./card/dispatch";
@@ -189,7 +189,7 @@ const KEYS: [Key, string][] = [
 ];
 
 function keys({ due, tendered }: Figures): TemplateResult {
-  const tap = (key: Key) => () => {
+  const press = pressKeys((key) => {
     const tender = getPayment()?.tender;
     if (!tender || due <= 0) return;
     // the amount that is offered gives way to a digit, and can be shortened
@@ -197,8 +197,8 @@ function keys({ due, tendered }: Figures): TemplateResult {
     const before = tender.isNote && key !== "back" ? "" : tender.digits;
     const digits = typeKey(isOffered ? String(tendered) : before, key);
     change({ tender: { ...tender, digits, isTyped: true, isNote: false }, message: undefined });
-  };
-  return html`<div id="keypadNumeric" class="pay-keypad">
+  });
+  return html`<div id="keypadNumeric" class="pay-keypad" @pointerdown=${press} @click=${press}>
     ${KEYS.map(
       ([key, label]) =>
         html`<button
@@ -206,7 +206,6 @@ function keys({ due, tendered }: Figures): TemplateResult {
           class=${label.length > 2 || key === "back" ? "key tool" : "key"}
           data-key=${key}
           aria-label=${key === "back" ? "Delete last digit" : label}
-          @click=${tap(key)}
         >${key === "back" ? sign("backspace") : label}</button>`,
     )}
   </div>`;

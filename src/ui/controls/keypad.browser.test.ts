@@ -17,6 +17,10 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
     draw();
     return act();
   };
+  const touch = (name: string) => {
+    const key = page.getByRole("button", { name, exact: true }).element();
+    key.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  };
   draw();
   const field = page.getByRole("textbox");
   await userEvent.click(field);
@@ -32,6 +36,11 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
     ["an offered amount gives way", () => offer(() => userEvent.keyboard("8")), "$0.08"],
     ["a typed comma ends the dollars", () => userEvent.keyboard("{Backspace}12,509"), "$12.50"],
     ["clear", () => userEvent.click(page.getByRole("button", { name: "Clear" })), "$0.00"],
+    [
+      "two thumbs at once, of which the browser makes no click",
+      async () => ["2", "5"].forEach(touch),
+      "$0.25",
+    ],
   ];
   for (const [step, act, shown] of steps) {
     await act();

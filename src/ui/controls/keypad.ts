@@ -37,14 +37,15 @@ type KeypadKind = keyof typeof WITHOUT;
 /** The keys alone. A tap leaves the focus in the field that is being filled. */
 export function keypad(kind: KeypadKind, onKey: (key: Key) => void): TemplateResult {
   const keys = AREAS.filter(([key]) => !(WITHOUT[kind] as Key[]).includes(key));
-  return html`<div class="ui-keypad ui-keypad-${kind}" @pointerdown=${stayInField} @mousedown=${stayInField}>
+  const press = pressKeys(onKey);
+  return html`<div class="ui-keypad ui-keypad-${kind}" @pointerdown=${press} @mousedown=${stayInField} @click=${press}>
     ${keys.map(
       ([key, area]) => html`<button
         type="button"
         class="ui-key ui-key-${key}"
         style="grid-area: ${area}"
+        data-key=${key}
         aria-label=${key === "back" ? "Delete last digit" : key === "clear" ? "Clear" : key}
-        @click=${() => onKey(key)}
       >${key === "back" ? sign("backspace") : key === "clear" ? "C" : key}</button>`,
     )}
   </div>`;
@@ -52,6 +53,19 @@ export function keypad(kind: KeypadKind, onKey: (key: Key) => void): TemplateRes
 
 function stayInField(event: Event): void {
   event.preventDefault();
+}
+
+/**
+ * For presses and clicks on all keys, which say by `data-key` what they are. A key counts when it is touched: browsers make no
+ * click of two taps that overlap, as thumbs in a hurry make them, nor of a finger that slides, and an amount would lack digits.
+ */
+export function pressKeys(onKey: (key: Key) => void): (event: PointerEvent) => void {
+  return ({ type, target, button, detail }) => {
+    // a click that no press has begun comes from a keyboard or a screen reader
+    const counts = type === "click" ? detail === 0 : button === 0;
+    const key = (target as Element).closest<HTMLElement>("[data-key]")?.dataset.key;
+    if (counts && key) onKey(key as Key);
+  };
 }
 
 /** The digits after a key. The double zero starts no amount and may make one digit more than the limit. */
