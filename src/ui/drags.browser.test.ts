@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { cdp } from "vitest/browser";
+import { at, fingers, type Point } from "../../tests/fingers";
 import { followDrags } from "./drags";
 
 let told: string[] = [];
@@ -28,26 +29,12 @@ beforeEach(() => {
   told = [];
 });
 
-/** Where the test's own frame stands, in the browser's window. */
-const at = ([x, y]: Point) => {
-  const { left, top, width } = window.frameElement!.getBoundingClientRect();
-  const scale = width / innerWidth;
-  return { x: left + x * scale, y: top + y * scale };
-};
-
-type Point = readonly [x: number, y: number];
-
 const mouse = (type: "Pressed" | "Moved" | "Released", point: Point, buttons = 1) =>
   cdp().send("Input.dispatchMouseEvent", {
     type: `mouse${type}`,
     ...at(point),
     buttons: type === "Released" ? 0 : buttons,
     ...(type !== "Moved" && { button: "left", clickCount: 1 }),
-  });
-const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) =>
-  cdp().send("Input.dispatchTouchEvent", {
-    type: `touch${type}`,
-    touchPoints: points.map((point, id) => ({ ...at(point), id })),
   });
 
 const START: Point = [50, 50];

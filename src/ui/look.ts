@@ -2,6 +2,7 @@
 import "@fontsource-variable/inter/wght.css";
 import "./tokens.css";
 import "./base.css";
+import "./two-fingers";
 
 // Parts that load late are missing without a connection, and after an update, which brings others in their place.
 // Whoever tells of the failure shows what it says. What screens only work out is also tested without a window.

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from "vitest";
+import { fingers, type Point } from "../../tests/fingers";
+import "./two-fingers";
+
+let tapped: string[] = [];
+const TEA: Point = [50, 50];
+const SOUP: Point = [150, 50, 1];
+const ROLL: Point = [250, 50, 1];
+
+beforeEach(() => {
+  tapped = [];
+  const dishes = ["tea", "soup", "roll"].map((name, at) => {
+    const dish = document.createElement("button");
+    dish.style = `position: fixed; left: ${100 * at}px; top: 0; width: 100px; height: 100px`;
+    dish.onclick = () => tapped.push(name);
+    return dish;
+  });
+  document.body.replaceChildren(...dishes);
+});
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  [
+    "two hands at a menu",
+    async () => {
+      await fingers("Start", TEA);
+      await fingers("Start", TEA, SOUP);
+      await fingers("End");
+      await fingers("Start", ROLL);
+      await fingers("End");
+    },
+    ["tea", "soup", "roll"],
+  ],
+  [
+    "a thumb that rests on the tablet",
+    async () => {
+      await fingers("Start", TEA);
+      await new Promise((resolve) => setTimeout(resolve, 600));
+      for (const dish of [SOUP, ROLL]) {
+        await fingers("Start", TEA, dish);
+        await fingers("End", dish);
+      }
+      await fingers("End");
+    },
+    ["soup", "roll"],
+  ],
+])("%s", async (_, touch, expected) => {
+  await touch();
+  await expect.poll(() => tapped).toEqual(expected);
+});

@@ -1,0 +1,19 @@
+import { cdp } from "vitest/browser";
+
+/** Real touches, for tests in the browser: of what a page only invents, the browser makes no gestures. */
+
+/** Where the test's own frame stands, in the browser's window. */
+export const at = ([x, y]: Point) => {
+  const { left, top, width } = window.frameElement!.getBoundingClientRect();
+  const scale = width / innerWidth;
+  return { x: left + x * scale, y: top + y * scale };
+};
+
+/** Of several fingers each is known by its place in the list, unless the point says which one it is. */
+export type Point = readonly [x: number, y: number, finger?: number];
+
+export const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) =>
+  cdp().send("Input.dispatchTouchEvent", {
+    type: `touch${type}`,
+    touchPoints: points.map((point, place) => ({ ...at(point), id: point[2] ?? place })),
+  });
