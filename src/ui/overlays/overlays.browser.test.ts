@@ -124,7 +124,8 @@ test("what is typed next goes into the next field, though the last one has the f
   modal.close();
 });
 
-test("toasts show text as text, the newest lowest, each for its own time", async () => {
+test("toasts show text as text, the newest lowest and each once, for its own time", async () => {
+  showToast("  ", "warn");
   showToast("<img src=x onerror=alert(1)>", "error", { ttlMs: -1 });
   showToast("Saved", "success", { ttlMs: 50 });
   showToast("  ", "warn");

@@ -48,6 +48,10 @@ export function showToast(message: unknown, kind = "info", options: ToastOptions
     toast,
   );
   const host = hostOf(place);
+  // each tap on what is locked says why: one below the other, the same sentences would cover the order
+  const isSame = ({ className, textContent }: Element) =>
+    className === toast.className && textContent === toast.textContent;
+  [...host.children].find(isSame)?.remove();
   if (PLACES[place].one) host.replaceChildren(toast);
   else host.append(toast);
   return () => toast.remove();
