@@ -95,6 +95,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     };
     /** By a stray Escape or a tap beside the card, too. */
     const dismiss = async () => {
+      if (busy) return;
       const isTyped = shape.entry === "text" && entry.trim() !== (question.value ?? "").trim();
       if (!isTyped || (await show(DISCARD, {})) !== undefined) cancel();
     };
