@@ -1,5 +1,5 @@
 import { openDemoTill } from "./page";
-import { tellStandstills } from "./standstills";
+import { tellStandstills } from "./standstills-page";
 
 /**
  * A week of the kiosks' log on a till that is four times slower: a tap waits no longer than a frame, which has 16 ms, while

@@ -1,5 +1,5 @@
 import { openDemoTill } from "./page";
-import { tellStandstills } from "./standstills";
+import { tellStandstills } from "./standstills-page";
 
 /**
  * A long evening without the Internet, with 300 paid orders waiting, and the minutes after it: on a till that is four times
