@@ -123,7 +123,7 @@ interface Consumer {
   hasPrinted(job: Job): boolean;
   /** Whether it is this one of the device's windows that prints. */
   isAtWork(): boolean;
-  /** For a ticket that did not come out, once somebody has seen to the printer. */
+  /** For a ticket that did not come out, once somebody has seen to the printer, or that waits for another device. */
   printAgain(job: Job): Promise<void>;
   end(): void;
 }
@@ -229,7 +229,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         known.set(job.id, { again: job, restsUntil: 0 });
         look();
       }
-      // it failed before this window was loaded
+      // it failed before this window was loaded, or elsewhere
       else if (!paper && !again) {
         const opening = lastOpening.then(() => openAgain(job, policy.deviceId));
         lastOpening = opening;
@@ -322,7 +322,7 @@ function giveUp(job: Job, error: string): Promise<boolean> {
 function openAgain(job: Job, deviceId: string): Promise<void> {
   return changeTogether(async (transaction) => {
     // the answer to the last try may have got lost: then it waits to be printed
-    if ((await transaction.get(refOf(job))).data()?.status !== "error") return;
+    if ((await transaction.get(refOf(job))).data()?.status !== job.status) return;
     transaction.update(refOf(job), {
       status: "pending",
       targetDeviceId: deviceId,

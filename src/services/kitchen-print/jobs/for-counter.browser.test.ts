@@ -40,13 +40,14 @@ test("a ticket of a printer that the till does not print waits, and the till say
 });
 
 test.each([
-  { name: "the till was loaded anew", targetDeviceId: "till" },
-  { name: "the till was set up for its printer since, and another one had it", targetDeviceId: "older" },
-])("a ticket that failed before can still be printed again: $name", async ({ targetDeviceId }) => {
+  { name: "it failed before the till was loaded anew", status: "error", targetDeviceId: "till" },
+  { name: "it failed where its printer stood before", status: "error", targetDeviceId: "older" },
+  { name: "it waits where its printer stood before", status: "pending", targetDeviceId: "older" },
+])("a ticket that is missing can be printed by the till that has its printer: $name", async (missing) => {
   for (const id of ["older", "till"])
     await setDoc(doc(branchCollection("devices"), id), { type: "register" });
-  const failed = { prints: "grill", status: "error", targetDeviceId };
-  const { till, stop } = await loadTill(`failed at ${targetDeviceId}`, failed);
+  const { name, ...fields } = missing;
+  const { till, stop } = await loadTill(name, { prints: "grill", ...fields });
   await expect.poll(() => till.told?.printAgain).toBeDefined();
   expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();

@@ -69,6 +69,12 @@ export function startPanelPrintJobs(branch: string): () => void {
       );
     };
     const takes = (job: Job) => textOf(job.targetDeviceId) === deviceId && canPrint(job);
+    /** No other till has begun with it, and this one was set up for its printer, too. */
+    const canTakeOver = (job: Job) => {
+      const printerId = kv2PrinterIdFromJob(job);
+      const isTicked = findOwnBindings()?.bindings.some((own) => own.enabled && own.printerId === printerId);
+      return job.status === "pending" && textOf(job.targetDeviceId) !== deviceId && isTicked;
+    };
     const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
     const consumer = consumeJobs({
       deviceId,
@@ -87,7 +93,7 @@ export function startPanelPrintJobs(branch: string): () => void {
     isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
-      job.status === "error" && consumer.isAtWork() && canPrint(job) && isHere(job)
+      consumer.isAtWork() && canPrint(job) && (job.status === "error" ? isHere(job) : canTakeOver(job))
         ? () => consumer.printAgain(job)
         : undefined;
     endings.push(
@@ -162,7 +168,7 @@ interface OwnJobs {
   /** It came out here, or failed here, and was told. */
   isSeenTo: (job: Job) => boolean;
   isAboutToPrint: (job: Job) => boolean;
-  /** For one that failed here before the window was loaded anew, or at a till that printed for its station until then. */
+  /** For one that this window has not tried: it failed before, or another till has it and does not print it. */
   findPrintAgain: (job: Job) => TicketTrouble["printAgain"];
 }
 
@@ -198,6 +204,8 @@ function watchMissingTickets({
     if (isLeftAlone(job)) {
       return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
     }
+    if (canPrint)
+      return `The ticket for ${printerOf(job)} still waits at another till, which may be off. It can be printed here.`;
     if (isAboutToPrint(job))
       return `The ticket for ${printerOf(job)} is late. This till is about to print it.`;
     return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
