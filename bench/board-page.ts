@@ -58,7 +58,9 @@ export async function measure(): Promise<Figures> {
     drawn(() => startBoard(place)),
     1,
   );
-  await settled();
+  // on a busy machine its later cards take longer
+  do await settled();
+  while (place.querySelectorAll(".order-card").length < ORDERS);
   const cards = place.querySelectorAll<HTMLElement>(".order-card");
   const tap = await median(drawn((run) => cards[run * 7]!.click()));
   const tab = await median(drawn((run) => chooseTab(run % 2 ? "paid" : "unpay")));
