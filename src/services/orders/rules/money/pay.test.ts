@@ -93,14 +93,14 @@ test("a payment for the group settles the add-ons first and keeps them apart fro
   expect(rest.addons?.map((addon) => addon.payments?.length)).toEqual([1, 2]);
 });
 
-test("cash for an order that was split since pays each ticket, and the change is given once", () => {
-  const tickets: OrderDoc[] = [{ total: 10 }, { total: 5 }];
-  const details = { paymentId: "cash_1", applyAmount: 15, amountReceived: 20 };
+test("cash for an order that was split since pays each ticket that owes something, with the change and the tip once", () => {
+  const tickets: OrderDoc[] = [{ total: 0 }, { total: 10 }, { total: 5 }];
+  const details = { paymentId: "cash_1", applyAmount: 15, amountReceived: 20, tipCents: 200 };
   const parts = sharePayment(tickets, { tender: "cash", details, at: 1_000 });
   const paid = tickets.map((ticket, at) => payOrder(ticket, parts[at]!));
   expect(paid.flatMap(({ payments }) => payments)).toMatchObject([
-    { amount: 10, changeDue: 0 },
-    { amount: 5, changeDue: 5 },
+    { amount: 10, changeDue: 0, tipCents: 200 },
+    { amount: 5, changeDue: 5, tipCents: 0 },
   ]);
 });
 

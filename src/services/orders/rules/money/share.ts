@@ -20,18 +20,21 @@ export function sharePayment(tickets: readonly OrderDoc[], payment: Payment): Pa
     dues.reduce((sum, due) => sum + due, 0),
   );
   const change = Math.max(0, (readCents(details.amountReceived) ?? left) - left);
+  let isTipGiven = false;
   return tickets.map((_, at) => {
     const isLast = at === tickets.length - 1;
     const part = isLast ? left : Math.min(left, dues[at]!);
     left -= part;
+    // with the first that gets any money: the reports count no other
+    const hasTip = !isTipGiven && (part > 0 || isLast);
+    isTipGiven ||= hasTip;
     const own: PaymentDetails = {
       ...details,
       ...partOf(details, tender, String.fromCharCode(65 + at)),
       applyAmount: fromCents(part),
       amountReceived: fromCents(part + (isLast ? change : 0)),
       serviceFees: fees.map((parts) => parts[at]!).filter(({ amount }) => amount > 0),
-      // the tip goes with the first
-      ...(at > 0 && { tipCents: 0, tipAmount: 0 }),
+      ...(!hasTip && { tipCents: 0, tipAmount: 0 }),
     };
     return { ...payment, details: own };
   });
