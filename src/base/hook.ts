@@ -4,8 +4,7 @@
  */
 export interface Hook<Args extends unknown[], Result> {
   (...args: Args): Result | undefined;
-  /** Sets the step; the function given back takes it away again. */
-  fill(step: (...args: Args) => Result): () => void;
+  fill(step: (...args: Args) => Result): void;
   /** Puts a step around the one there is. */
   wrap(around: (inner: (...args: Args) => Result | undefined, ...args: Args) => Result | undefined): void;
 }
@@ -16,9 +15,6 @@ export function createHook<Args extends unknown[], Result = void>(): Hook<Args, 
   return Object.assign(hook, {
     fill(next: (...args: Args) => Result) {
       step = next;
-      return () => {
-        if (step === next) step = undefined;
-      };
     },
     wrap(around: (inner: (...args: Args) => Result | undefined, ...args: Args) => Result | undefined) {
       const inner = step ?? (() => undefined);

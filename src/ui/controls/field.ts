@@ -18,7 +18,7 @@ interface Field {
 }
 
 interface TextField extends Field {
-  type?: "text" | "email" | "tel" | "search" | "date" | "time" | "datetime-local";
+  type?: "text" | "email" | "tel" | "search" | "date" | "datetime-local";
   placeholder?: string;
   autocomplete?: AutoFill;
   /** Offered while somebody types; anything else can be entered too. */

@@ -36,8 +36,6 @@ interface Entry {
   value?: string;
   /** Said when nothing was entered. Without it an empty entry is an answer too. */
   emptyText?: string;
-  /** Shown from the start, for a prompt that follows a wrong entry. */
-  errorText?: string;
   /** Help that may come late. It stands where an error would, as long as there is none. */
   help?: Promise<string | undefined>;
 }
@@ -81,7 +79,7 @@ function ask(question: Question & Entry, shape: Shape): Promise<string | undefin
 function show(question: Question & Entry, shape: Shape): Promise<string | undefined> {
   return new Promise((resolve) => {
     let entry = question.value ?? "";
-    let error = question.errorText ?? "";
+    let error = "";
     let help = "";
     let busy = false;
     let letters = false;
