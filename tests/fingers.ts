@@ -12,8 +12,17 @@ export const at = ([x, y]: Point) => {
 /** Of several fingers each is known by its place in the list, unless the point says which one it is. */
 export type Point = readonly [x: number, y: number, finger?: number];
 
-export const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) =>
-  cdp().send("Input.dispatchTouchEvent", {
+/** Each touch is told 50 ms after the last one, however long a busy machine takes between them. */
+let time = Date.now();
+export const letTimePass = (ms: number) => {
+  time += ms;
+};
+
+export const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) => {
+  letTimePass(50);
+  return cdp().send("Input.dispatchTouchEvent", {
     type: `touch${type}`,
+    timestamp: time / 1_000,
     touchPoints: points.map((point, place) => ({ ...at(point), id: point[2] ?? place })),
   });
+};

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { fingers, type Point } from "../../tests/fingers";
+import { userEvent } from "vitest/browser";
+import { fingers, letTimePass, type Point } from "../../tests/fingers";
 import "./two-fingers";
 
 let tapped: string[] = [];
@@ -25,8 +26,8 @@ test.each<[string, () => Promise<unknown>, string[]]>([
       await fingers("Start", TEA);
       await fingers("Start", TEA, SOUP);
       await fingers("End");
-      await fingers("Start", ROLL);
-      await fingers("End");
+      // and then a mouse
+      await userEvent.click(document.body.lastElementChild!);
     },
     ["tea", "soup", "roll"],
   ],
@@ -34,7 +35,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     "a thumb that rests on the tablet",
     async () => {
       await fingers("Start", TEA);
-      await new Promise((resolve) => setTimeout(resolve, 600));
+      letTimePass(600);
       for (const dish of [SOUP, ROLL]) {
         await fingers("Start", TEA, dish);
         await fingers("End", dish);
