@@ -100,6 +100,7 @@ export function openModal(options: ModalOptions): Modal {
     focus: () => focusFirst(host),
     close() {
       if (!host.isConnected) return;
+      const wasOnTop = open.at(-1) === host;
       document.removeEventListener("keydown", onKey, true);
       removeEventListener("focus", onFocus);
       document.removeEventListener("focusin", keepFocus);
@@ -108,7 +109,8 @@ export function openModal(options: ModalOptions): Modal {
       modalsChanged.emit();
       keepRestAsleep();
       ignoreSecondTap();
-      if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+      // somebody types into the card above it
+      if (wasOnTop && focusedBefore instanceof HTMLElement) focusedBefore.focus();
     },
   };
 }

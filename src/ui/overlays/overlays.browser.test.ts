@@ -109,7 +109,11 @@ test("a write runs once, cannot be left half-way, and its refusal can be tried a
   expect(await answer).toBe("34");
 });
 
-test("what is typed next goes into the next field, though the last one has the form drawn anew", async () => {
+test("what is typed goes on into its field, though the last one has the form drawn anew or a card below it closes", async () => {
+  const screen = document.body.appendChild(document.createElement("button"));
+  screen.id = "app-root";
+  screen.focus();
+  const below = openModal({ title: "Order", content: () => html``, onDismiss() {} });
   const typed = ["", ""];
   const field = (at: number) => html`<input
     @change=${({ target }: Event) => {
@@ -119,7 +123,9 @@ test("what is typed next goes into the next field, though the last one has the f
   />`;
   const modal = openModal({ title: "Options", content: () => html`${field(0)}${field(1)}`, onDismiss() {} });
   await userEvent.click(page.getByRole("textbox").first());
-  await userEvent.keyboard("0,5{Tab}Pickles{Enter}");
+  await userEvent.keyboard("0,5{Tab}Pick");
+  below.close();
+  await userEvent.keyboard("les{Enter}");
   expect(typed).toEqual(["0,5", "Pickles"]);
   modal.close();
 });
