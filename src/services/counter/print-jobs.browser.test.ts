@@ -34,7 +34,8 @@ test("once there is paper again, nothing is printed for an order that was cancel
   again()!.click();
   expect(printed).toEqual(["first", "taken back"]);
 
-  ticketTroubles.emit({ jobId: "of another till", order: "2", sentence: "Still waiting." });
+  const ofAnotherTill = { jobId: "of another till", printAgain: async () => {} };
+  ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });
   await expect.element(page.getByText("Order #2: Still waiting.")).toBeVisible();
   expect(JSON.stringify(localStorage), "by the next start it may be out").not.toContain("Still waiting.");
 });

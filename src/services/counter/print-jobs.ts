@@ -25,8 +25,7 @@ export function startPrintJobs(branch: string): void {
       numbers.length === 1 ? `Order ${numbers[0]}: ${sentence}` : `${sentence} Orders ${numbers.join(", ")}`;
     const canPrint = [...tickets.values()].some(({ printAgain }) => printAgain);
     const takeAway = showPanelWarningBanner(text, {
-      // of the others the next start hears from the cloud, if they are still missing then
-      persist: canPrint,
+      persist: [...tickets.values()].some(({ isOwn }) => isOwn),
       dismissed: () => troubles.delete(sentence),
       action: canPrint ? { label: "Print again", work: () => printAgain(sentence) } : undefined,
     });

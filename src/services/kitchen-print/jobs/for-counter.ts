@@ -38,6 +38,8 @@ export interface TicketTrouble {
   sentence: string;
   /** Set where this device prints it. */
   printAgain?: () => Promise<void>;
+  /** It was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
+  isOwn?: boolean;
 }
 
 /** Without a sentence, the ticket that was waiting is no longer. */
@@ -114,7 +116,7 @@ const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printA
   order: numberOf(job),
   ...(job.orderPayload?.type !== "cancel_after_kitchen" && { orderId: job.orderId }),
   sentence,
-  ...(printAgain && { printAgain }),
+  ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
 
 /** As it stands on the ticket and on the board. */
