@@ -187,6 +187,11 @@ function watchMissingTickets({
   findPrintAgain,
 }: OwnJobs): () => void {
   let jobs: readonly Job[] = [];
+  /**
+   * Those that stand on the screen and have left `jobs`, and until when a failure is no last word: a device hears of its own
+   * changes before the cloud does. Whoever asked for good would do so for every failure of the day with each new ticket.
+   */
+  const gone = new Map<string, number>();
   /** Receipts that were asked for once more since. Nobody hears of them again, also after a reload. */
   const key = branchKey("ps:repeatedReceipts:v1");
   const repeated = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
@@ -229,9 +234,13 @@ function watchMissingTickets({
   const takeBack = async (jobId: string) => {
     const job = await readRecord(`${branchCollection("printJobs").path}/${jobId}`).catch(() => undefined);
     if (job?.status === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
+    const isOver = job?.status === "error" && performance.now() > (gone.get(jobId) ?? 0);
+    if (isOver || !told.has(jobId)) gone.delete(jobId);
   };
   const endFollowing = followOpenJobs((found) => {
+    for (const { id } of jobs) if (told.has(id)) gone.set(id, performance.now() + MINUTE);
     jobs = found;
+    for (const { id } of jobs) gone.delete(id);
     const receipts = new Map<string, string>();
     for (const { id, orderId } of jobs.filter(isPanelRoutedJob)) {
       const before = receipts.get(orderId);
@@ -239,7 +248,7 @@ function watchMissingTickets({
       if (before && told.delete(before)) ticketTroubles.emit({ jobId: before });
       receipts.set(orderId, id);
     }
-    for (const jobId of told.keys()) if (!jobs.some(({ id }) => id === jobId)) void takeBack(jobId);
+    for (const jobId of gone.keys()) void takeBack(jobId);
     look();
   }, true);
   const endings = [endFollowing, kitchenPrintersChanged.listen(look), ownBindingsChanged.listen(look)];
