@@ -90,12 +90,12 @@ const queueChange = () => {
 };
 const unlinked = { clientOrderId: undefined };
 const soups = (quantity: number) => [{ ...soup, lineId: "a", quantity, totalPrice: 10 * quantity }];
-const changeSoups =
-  (before: number, after: number, idempotencyKey: string): Step =>
-  (store) => {
-    const edit = { patch: { items: soups(after) }, startItems: soups(before), idempotencyKey };
-    store.applyLocalEdit({ orderId: "loc_1", ...edit });
-  };
+const queueSoups: Step = () => {
+  const payload = { clientOrderId: "loc_1", cartItems: soups(2) };
+  enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload });
+};
+const addSoup: Step = (store) =>
+  store.applyLocalEdit({ orderId: "loc_1", patch: { items: soups(2) }, startItems: soups(1) });
 const name = change({ customerName: "Ann" });
 const settle: Step = (store) => store.settleChanges();
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
@@ -242,13 +242,8 @@ test.each<[string, Step[], string]>([
     "K1 21.6 pending",
   ],
   [
-    "a second soup set out with the order itself, and was taken off since",
-    [
-      take,
-      changeSoups(1, 2, "within the order"),
-      changeSoups(2, 1, "after it"),
-      cloud(copy(1, { items: soups(1), total: 10.8, savedEdits: ["after it"] })),
-    ],
+    "a second soup came to the cloud with the order itself, and was taken off since",
+    [take, queueSoups, addSoup, cloud(copy(1, { items: soups(1), total: 10.8 }))],
     "K1 10.8 pending",
   ],
   ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],

@@ -19,6 +19,8 @@ export interface LineEdit {
   earlier?: readonly EarlierEdit[] | undefined;
   /** What the order will not have of it, as the last try has found. */
   unsaved?: readonly string[] | undefined;
+  /** It was made before the order set out, and comes to the cloud with it: each copy from there has it. */
+  isInOrder?: boolean;
 }
 
 interface EarlierEdit {

@@ -98,7 +98,7 @@ export function withCloudCopy(
 ): TodayOrder {
   const known = order?.source === "cloud" ? order : undefined;
   if (known && isOlder(copy, known.doc) && readTime(known.doc.updatedAt) !== after) return known;
-  const open = Object.entries(order?.changes ?? {});
+  const open = Object.entries(withoutEditsInOrder(order?.changes ?? {}));
   const changes = open.filter(([kind, change]) => !isSettled(kind as ChangeKind, change, copy, now));
   const taken = order?.payments ?? [];
   const payments = withoutRecorded(taken, copy).filter(({ sentAt = now }) => !isOver(sentAt, now));
@@ -117,6 +117,13 @@ export function withCloudCopy(
   };
 }
 
+/** Laid over a copy, an edit that came with the order would undo what was changed since. */
+function withoutEditsInOrder(changes: TodayOrder["changes"]): TodayOrder["changes"] {
+  const { edit } = changes;
+  if (!edit?.lineEdits) return changes;
+  return { ...changes, edit: { ...edit, lineEdits: edit.lineEdits.filter(({ isInOrder }) => !isInOrder) } };
+}
+
 /** Whether the cloud's copy can speak for itself again. */
 function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: number): boolean {
   const { patch, sentAt, lineEdits } = change;
@@ -127,19 +134,12 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
   }
   if (kind === "void") return copy.noshow === true;
   // a paid order does not take all of it
-  if (lineEdits?.length && moneyOf(copy).isLocked && missingEdits(lineEdits, copy).length === 0) return true;
+  if (lineEdits?.length && moneyOf(copy).isLocked && lineEdits.every((edit) => isSaved(edit, copy)))
+    return true;
   if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
   const edited = lineEdits ? editedLines(copy, change) : patch;
   const isShown = !lineEdits || haveSameLines(edited.items ?? [], copy.items ?? []);
   return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
-}
-
-/**
- * Those that the order does not have. They reach it one after the other, the first perhaps within the order itself: what came
- * before one that it has is in it, too, and would undo that.
- */
-function missingEdits(lineEdits: readonly LineEdit[], order: OrderRow): readonly LineEdit[] {
-  return lineEdits.slice(lineEdits.findLastIndex((edit) => isSaved(edit, order)) + 1);
 }
 
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
@@ -149,11 +149,11 @@ function editedLines(
   branchTaxRate?: number,
 ): Partial<OrderRow> {
   let items = namedLines(order.items);
-  for (const edit of missingEdits(lineEdits, order)) {
+  for (const edit of lineEdits) {
     const known = new Set(items.map(idOfLine));
     // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
     const more = namedLines(edit.startItems).filter((line) => !known.has(idOfLine(line)) && !line.voided);
-    items = editOnTop(edit, { ...order, items: [...items, ...more] }).items;
+    items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
   }
   return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(branchTaxRate)) };
 }
@@ -197,7 +197,7 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
   const isUnsent = tasks.some(({ isRefused }) => !isRefused);
   const refused = queuedPaymentsOf(tasks.filter(isRefusedCard));
   const order = refused.length > 0 ? withoutPayments(known, refused) : known;
-  const open = withQueuedVoid(withQueuedEdit(order.changes, tasks), tasks);
+  const open = withQueuedVoid(withQueuedEdit(withEditsInOrder(order.changes, tasks), tasks), tasks);
   const changes = Object.entries(open).map(([kind, { sentAt = now, ...change }]) => [
     kind,
     isUnsent ? change : { ...change, sentAt },
@@ -207,6 +207,15 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
   const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
   const next = { ...order, changes: Object.fromEntries(changes), payments, refusal: refusalOf(tasks) };
   return haveSameContent({ payments: [], ...known }, next) ? known : next;
+}
+
+/** While an order waits to be created and no edit of it does, those that were made are in its own task. */
+function withEditsInOrder(changes: TodayOrder["changes"], tasks: readonly TaskOf[]): TodayOrder["changes"] {
+  const { edit } = changes;
+  const isWhole = tasks.some(({ payload }) => "cartItems" in payload) && !queuedEditOf(tasks);
+  if (!isWhole || !edit?.lineEdits) return changes;
+  const lineEdits = edit.lineEdits.map((each) => ({ ...each, isInOrder: true }));
+  return { ...changes, edit: { ...edit, lineEdits } };
 }
 
 /** So is an edit, also when the device went off before the screen could tell of it. */
