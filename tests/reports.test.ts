@@ -2,6 +2,7 @@ import type { FrameLocator, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { type Changes, Timestamp } from "../local/database/types";
 import { saveEmployee } from "../local/functions/employees";
+import { DAY, dateText } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
@@ -86,6 +87,32 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   await page.getByRole("button", { name: "Run Reports" }).click();
   await page.getByText("These days are more than ten years.").waitFor();
   expect(await figure(page, "Cash on Hand")).toBe("$10.80");
+  await page.close();
+});
+
+test("the orders of other days stand there from the first one on, however far the last ones were scrolled", async () => {
+  await cloud.database.transaction((transaction) => {
+    for (let number = 101; number < 160; number++) {
+      const order = {
+        displayNumber: String(number),
+        total: 5,
+        createdAt: Timestamp.fromMillis(Date.now() + number),
+      };
+      transaction.set(`branches/${restaurant.branch}/orders/${number}`, order);
+    }
+  });
+  const page = await browser.newPage();
+  await page.goto(`${cloud.address}/reports.html`);
+  await logIn(page, restaurant);
+  await unlock(page, restaurant.bossPin);
+  await page.getByRole("button", { name: "All", exact: true }).click();
+  const table = page.getByRole("region", { name: "Financial Orders" });
+  await table.getByText("#159").waitFor();
+  await table.evaluate((frame) => frame.scrollTo(0, frame.scrollHeight));
+  await expect.poll(() => table.getByText("#159").count()).toBe(0);
+  await page.getByLabel("Start Date").fill(dateText(Date.now() - DAY));
+  await page.getByRole("button", { name: "Run Reports" }).click();
+  await table.getByText("#159").waitFor();
   await page.close();
 });
 

@@ -52,6 +52,8 @@ export function ordersTable(
 ): TemplateResult {
   const count = report.lists[state.list].length;
   if (count === 0) return html`<p class="ui-rows-note">No financial orders in range.</p>`;
+  // a table that comes anew stands at its top, wherever the last one was scrolled to
+  if (!document.querySelector(".orders-frame")) first = 0;
   const columns = rights.timestamps ? COLUMN_KEYS : COLUMN_KEYS.slice(0, PLAIN_COLUMNS);
   const from = Math.max(0, Math.min(first, count - inSight) - SPARE);
   const to = Math.min(count, first + inSight + SPARE);
