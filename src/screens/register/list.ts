@@ -112,7 +112,7 @@ function row(group: Group, look: { isShown: boolean; isOpen: boolean }): Templat
     @click=${select}
     @keydown=${onKey}
   >
-    <span class="register-plate" title=${mark.text}><b class=${number.length > 6 ? "long" : ""}>#${number}</b>${sign(mark.sign)}</span>
+    <span class="register-plate" title=${mark.text}><b class=${number.length > 4 ? "long" : ""}>#${number}</b>${sign(mark.sign)}</span>
     <span class="register-who">
       <b>${getOrderTypeDisplay(order)}${day ? html`<time>${day}</time>` : nothing}</b>
       <span>${order.customerName ? html`<i>${order.customerName}</i>` : nothing}<time>${time}</time></span>
