@@ -150,13 +150,15 @@ function openDish(item, line) {
   };
 }
 
-const chosenOf = ({ options }) => Object.values(options).flatMap((group) => Object.entries(group)).map(([id, count]) => ({ item: shop.items.get(id), count }));
+const chosenOf = ({ options }) => Object.entries(options).flatMap(([group, chosen]) => Object.entries(chosen).map(([id, count]) => ({ group: shop.groups.get(group), item: shop.items.get(id), count })));
+// "Regular" alone does not say of what
+const saidChoice = ({ group, item }) => group.external_data.endsWith("group:optional_with_level") ? said(group) + " (" + said(item) + ")" : said(item);
 const priceOf = (line) => chosenOf(line).reduce((sum, { item, count }) => sum + item.price_info.price * count, shop.items.get(line.id).price_info.price);
 
 function drawOrder() {
   const wrong = lines.map(({ id, options }) => wrongIn(shop.items.get(id), options));
   aside.querySelector("ul").innerHTML = lines.map((line, at) => '<li><button class="line" data-change="' + at + '"><b>' + escaped(said(shop.items.get(line.id))) + '</b><br><span class="quiet">' +
-    chosenOf(line).map(({ item, count }) => escaped(said(item)) + (count > 1 ? " x" + count : "")).join(", ") + '</span> <span class="bad">' + escaped(wrong[at]) + '</span></button><span class="money">' + money(priceOf(line)) +
+    chosenOf(line).map((choice) => escaped(saidChoice(choice)) + (choice.count > 1 ? " x" + choice.count : "")).join(", ") + '</span> <span class="bad">' + escaped(wrong[at]) + '</span></button><span class="money">' + money(priceOf(line)) +
     '</span><button data-remove="' + at + '" aria-label="Remove">✕</button></li>').join("");
   const sum = money(lines.reduce((sum, line) => sum + priceOf(line), 0));
   document.getElementById("sum").textContent = sum;
