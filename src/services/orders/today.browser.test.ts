@@ -79,6 +79,18 @@ const half = (paymentId: string) => ({ paymentId, applyAmount: 5, amount: 5 });
 const queueHalf: Step = () => {
   queuePayment({ clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") });
 };
+/** The second one has the name that comes first. */
+const queueParts: Step = () => {
+  const serviceFees = [{ id: "fee_1", name: "Fee", type: "fixed", value: 1.5, amount: 1.5 }];
+  const parts = [
+    { paymentId: "b", applyAmount: 1, takenAt: noon, serviceFees },
+    { paymentId: "a", applyAmount: 10.5, takenAt: noon + 1 },
+  ];
+  for (const paymentDetails of parts) {
+    const payload = { clientOrderId: "loc_1", paymentType: "cash", paymentDetails } as PaymentWork;
+    enqueue(QUEUES.payments, { id: paymentDetails.paymentId, type: "updateOrderPayment", payload });
+  }
+};
 const queueCard: Step = () => {
   const details = { paymentIntentId: "pi_1", amountReceived: 10 };
   queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
@@ -164,6 +176,7 @@ test.each<[string, Step[], string]>([
     "K1 10 pending, 5 due",
   ],
   ["half was paid, and the device had lost the order", [queueHalf, cloud(copy(1))], "K1 10 pending, 5 due"],
+  ["a fee came with the first part, and the second paid the rest", [take, queueParts], "loc_1 11.5 paid"],
   ["a card was charged, and only the queue knows of it", [queueCard, cloud(copy(1)), settle], "K1 10 paid"],
   [
     "it was sent just now, then a copy from before",

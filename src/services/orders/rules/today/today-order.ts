@@ -204,7 +204,9 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
   ]);
   const queued = withoutRecorded(queuedPaymentsOf(tasks.filter((task) => !isRefusedCard(task))), order.doc);
   const sent = (order.payments ?? []).filter(({ id }) => !queued.some((payment) => payment.id === id));
-  const payments = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
+  const all = [...queued, ...sent.map((payment) => ({ sentAt: now, ...payment }))];
+  // the first one brings the fees, and none comes any more once the order is paid
+  const payments = all.sort((one, other) => one.at - other.at);
   const next = { ...order, changes: Object.fromEntries(changes), payments, refusal: refusalOf(tasks) };
   return haveSameContent({ payments: [], ...known }, next) ? known : next;
 }
