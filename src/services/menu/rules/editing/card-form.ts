@@ -15,11 +15,10 @@ import type {
   MenuCard,
   MenuCardLevels,
   MenuCategory,
-  MenuChoiceOption,
 } from "../menu-types";
 import { priceOf, storedPriceOf } from "../prices";
 import { defaultMeasure, MEASURES, ownPriceIn } from "../quick/quick-tree";
-import { mergeOptions, newRow, type OptionRow, optionFields, withOwnIds } from "./group-form";
+import { mergeOptions, type OptionRow, optionFields, rowsOf } from "./group-form";
 import { changedFields, goneFields, hasUnreadPrice, type KitchenForm, mendedPrices } from "./item-form";
 
 /** A card of a submenu, or a category, as its form has it. Numbers stay as they are typed. */
@@ -102,7 +101,7 @@ export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): Card
     newSubmenu: "",
     dependsOn: Array.isArray(card.dependsOnChoiceKeys) ? card.dependsOnChoiceKeys.join(", ") : "",
     choiceKey: textOf(card.choiceKey),
-    rows: withOneDefault(withOwnIds(options.map(rowOf))),
+    rows: withOneDefault(rowsOf(options)),
     minNumber: String(least),
     maxOptions: String(rules.maxOptions),
     allowMultiple: rules.allowMultiple,
@@ -122,11 +121,6 @@ export function cardFormOf(entry: MenuCard | MenuCategory, kind: CardKind): Card
     backgroundColor: textOf(card.style?.backgroundColor) || WHITE,
     receiptFontScale: String(readNumber(card.receiptFontScale) || 100),
   };
-}
-
-/** An option without an id keeps the name by which orders know it. */
-function rowOf(option: MenuChoiceOption, at: number): OptionRow {
-  return newRow({ ...option, id: firstText(option.id, option.label, `opt_${at}`) });
 }
 
 /** Of several the last. */

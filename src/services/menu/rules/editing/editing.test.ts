@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { QuickCustomization, QuickItem } from "../menu-types";
-import { type QuickRecords, quickChangesOf, withQuickChange } from "../quick/quick-changes";
+import { type QuickRecords, quickChangesOf, withQuickChange, withQuickChanges } from "../quick/quick-changes";
 import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
 import { copiesFor } from "./card-copies";
 import { itemDraft, withItemDraft } from "./drafts";
@@ -130,6 +130,26 @@ describe("a group of options", () => {
   ])("cannot ask for %s", (_, change, field) => {
     expect(checkGroup(form)).toBeUndefined();
     expect(checkGroup({ ...form, ...change })).toHaveProperty(field);
+  });
+
+  test("keeps the price that one person gives an option without an id while another renames it", () => {
+    const stored: QuickCustomization = {
+      id: "cus_1",
+      level: "level3",
+      options: [{ label: "Dill", price: 1 }],
+    };
+    const opened = groupFormOf(stored);
+    const menu = { items: [], customizations: [stored] };
+    const changesOf = (patch: object) => {
+      const rows = [{ ...opened.rows[0]!, ...patch }];
+      const next = withGroupForm(stored, { opened, form: { ...opened, rows } });
+      return quickChangesOf(menu, { ...menu, customizations: [next] });
+    };
+    const [renamed, dearer] = [changesOf({ label: "Fresh dill" }), changesOf({ price: "2" })];
+    for (const changes of [renamed.concat(dearer), dearer.concat(renamed)])
+      expect(withQuickChanges(menu, changes).customizations).toMatchObject([
+        { options: [{ label: "Fresh dill", price: 2 }] },
+      ]);
   });
 
   test("keeps what another till has done to its options meanwhile, and what its form does not show", () => {

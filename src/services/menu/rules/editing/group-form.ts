@@ -57,7 +57,7 @@ export function groupFormOf(group: QuickCustomization): GroupForm {
   return {
     place: placeOfRecord(group),
     title: textOf(group.title),
-    rows: options.length > 0 ? withOwnIds(options.map(newRow)) : [newRow(), newRow()],
+    rows: options.length > 0 ? rowsOf(options) : [newRow(), newRow()],
     minNumber: String(rules.minNumber),
     maxOptions: String(rules.maxOptions),
     maxQuantity: String(rules.maxQuantity),
@@ -65,10 +65,10 @@ export function groupFormOf(group: QuickCustomization): GroupForm {
   };
 }
 
-/** Of equal ids the first one stays. The others become what orders, and whoever changes the same options elsewhere, call them. */
-export function withOwnIds(rows: readonly OptionRow[]): OptionRow[] {
-  const names = namesOf(rows);
-  return rows.map((row, at) => ({ ...row, id: names[at]! }));
+/** By the names that orders, and whoever changes the same options elsewhere, have for them. */
+export function rowsOf(options: readonly QuickCustomizationOption[]): OptionRow[] {
+  const names = namesOf(options);
+  return options.map((option, at) => newRow({ ...option, id: names[at]! }));
 }
 
 export function rulesOf({
