@@ -1,6 +1,7 @@
 /**
  * The next pause, in which nobody taps anything. Work that takes some milliseconds begins there, and longer work waits
- * for a pause between its parts.
+ * for a pause between its parts. A busy till has none and waits for the limit each time: where parts follow each other and
+ * somebody waits for the last one, it has to be short.
  */
 export function pause(limitMs = 2_000): Promise<void> {
   return new Promise((resolve) => {

@@ -65,7 +65,7 @@ const PART = 75;
 export async function readInPauses(path: string): Promise<CloudRecord[]> {
   const records: CloudRecord[] = [];
   for (;;) {
-    await pause();
+    await pause(100);
     const part = await awaitAnswer(readRecords(path, PART, records.at(-1)?.id), READ_LIMIT);
     records.push(...part);
     if (part.length < PART) return records;

@@ -68,7 +68,7 @@ export async function renewQuickCopy(key: string): Promise<boolean> {
     if (!stored || (copy && stored.savedAt <= copy.savedAt)) return false;
     const unread = [...stored.items, ...stored.customizations].find((part) => !known.has(`${key}:${part}`));
     if (unread === undefined) return join(key, stored) !== undefined;
-    await pause();
+    await pause(100);
     // another screen is just replacing it, and tells of it when it is whole
     if (!readPart(`${key}:${unread}`)) return false;
   }
@@ -129,7 +129,7 @@ export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise
     const there = new Map(before?.[kind].map((part) => [readText(`${key}:${part}`), part]));
     const parts: string[] = [];
     for (const records of partsOf<{ id: string }>(copy[kind], PART[kind])) {
-      await pause();
+      await pause(100);
       const text = JSON.stringify(records);
       const old = there.get(text);
       const part = old ?? `${kind}:${copy.savedAt}:${parts.length}`;
@@ -147,7 +147,7 @@ export async function storeQuickCopy(key: string, copy: BrainQuickMenu): Promise
   if (!makeRoom(key, size)) return false;
   const write = async () => {
     for (const [part, text] of changed) {
-      await pause();
+      await pause(100);
       if (writeText(`${key}:${part}`, text) !== "stored") return false;
     }
     return writeText(key, JSON.stringify(stored)) === "stored";

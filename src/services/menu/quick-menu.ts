@@ -168,7 +168,7 @@ async function readRecords(place: Place): Promise<Records> {
   const [items = [], customizations = []] = await Promise.all(
     ["m2QuickItems", "m2QuickCustomizations"].map((name) => readInPauses(`${menuPathFor(place)}/${name}`)),
   );
-  await pause();
+  await pause(100);
   const read = {
     items: entriesOf<QuickItem>(items),
     customizations: entriesOf<QuickCustomization>(customizations).map(withSoundLists),
@@ -188,7 +188,7 @@ function entriesOf<Entry>(records: CloudRecord[]): Entry[] {
 }
 
 async function keep(key: string, read: BrainQuickMenu, lastEdits: unknown): Promise<void> {
-  await pause();
+  await pause(100);
   const copy = await withOwnEdits(key, read, lastEdits);
   const before = readQuickCopy(key);
   // other screens take none that is older than theirs, and clocks are set back

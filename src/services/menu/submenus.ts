@@ -142,7 +142,7 @@ async function takeSubmenus(
 ): Promise<boolean> {
   const documents: Documents = {};
   for (const [index, document] of found.entries()) {
-    if (index % PART === PART - 1) await pause();
+    if (index % PART === PART - 1) await pause(100);
     documents[document.id] = document.data();
     signatureOf(documents[document.id]!);
   }
