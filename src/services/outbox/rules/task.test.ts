@@ -37,13 +37,16 @@ test("a clock that was set back holds up nothing", () => {
   expect(dueTasks(waiting, NOW)).toEqual([waiting[1]]);
 });
 
-test("new lines of an order wait for its older ones, which would undo them", () => {
-  const linesOf = (payload: object, nextAttemptAt = 0) => {
-    return { ...task, payload: { items: [], ...payload }, nextAttemptAt };
+test.each([
+  ["new lines", { items: [] }],
+  ["money", { paymentDetails: {} }],
+])("%s for an order wait until the older ones are there", (_, work) => {
+  const taskFor = (payload: object, nextAttemptAt = 0) => {
+    return { ...task, payload: { ...work, ...payload }, nextAttemptAt };
   };
-  const older = linesOf({ orderId: "K1" }, NOW + 2_000);
-  const newer = linesOf({ clientOrderId: "loc_1", cloudOrderId: "K1" });
-  const others = [linesOf({ orderId: "K2" }), { ...task, payload: { orderId: "K1" } }];
+  const older = taskFor({ orderId: "K1" }, NOW + 2_000);
+  const newer = taskFor({ clientOrderId: "loc_1", cloudOrderId: "K1" });
+  const others = [taskFor({ orderId: "K2" }), { ...task, payload: { orderId: "K1" } }];
   expect(dueTasks([older, newer, ...others], NOW)).toEqual(others);
 });
 

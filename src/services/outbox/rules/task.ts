@@ -64,12 +64,12 @@ export function haveSameOrder(task: OutboxTask, other: OutboxTask): boolean {
 
 /** Those to try now, the longest due first. `tasks` come in the order in which they were made. */
 export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): Task[] {
-  const withOlderLines = new Set<string>();
+  const withOlderOnes = new Set<string>();
   return tasks
     .filter((task) => {
-      const names = hasNewLines(task) ? orderNamesOf(task) : [];
-      const waits = names.some((name) => withOlderLines.has(name));
-      for (const name of names) withOlderLines.add(name);
+      const names = goesInTurn(task) ? orderNamesOf(task) : [];
+      const waits = names.some((name) => withOlderOnes.has(name));
+      for (const name of names) withOlderOnes.add(name);
       return isDue(task, now) && !waits;
     })
     .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || byAge(a, b));
@@ -85,9 +85,12 @@ export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boole
   return !deadAt && !isPausing(nextAttemptAt, now, MAX_DELAY);
 }
 
-/** New lines of an order take the place of all that it had. Older ones that arrive after them would undo them. */
-function hasNewLines({ payload }: OutboxTask): boolean {
-  return Array.isArray(recordOf(payload).items);
+/**
+ * New lines of an order take the place of all that it had: older ones that arrive after them would undo them. The first payment
+ * brings the fees: an order that was paid before it arrives has none, and is overpaid.
+ */
+function goesInTurn({ payload }: OutboxTask): boolean {
+  return Array.isArray(recordOf(payload).items) || "paymentDetails" in payload;
 }
 
 /** How long to wait after the n-th attempt; spread, so that a branch's devices do not all come back at once. */
