@@ -37,6 +37,10 @@ beforeAll(async () => {
     transaction.set(menu, {
       kioskSubmenus: {
         mains: { id: "mains", cards: [{ id: "burger", price: 9.5 }] },
+        pizzas: {
+          id: "pizzas",
+          cards: [{ id: "size", choiceKey: "size", options: [{ label: "Large", price: 2 }] }],
+        },
         // from before the submenu had a document of its own
         drinks: { id: "drinks", cards: [{ id: "tea", price: 1 }] },
       },
@@ -219,7 +223,11 @@ test("a line keeps its id and, beside the device's totals, the prices that the g
 });
 
 test("a dish that nobody has changed is the same in the till's form and in the cloud's", async () => {
-  const path = [{ id: "extras:bacon", label: "Bacon", price: 1.5, groupId: "extras" }];
+  const path = [
+    { id: "extras:bacon", label: "Bacon", price: 1.5, groupId: "extras" },
+    // for a pizza it costs something
+    { id: "choice:size:Large", label: "Large", price: 0 },
+  ];
   const tapped = { lineId: "line_2", itemId: "burger", name: "Burger", basePrice: 8, path };
   const line = { ...readLine(tapped), customizationsModified: true };
   const localTotals = { subtotal: 9.5, tax: 0.95, total: 10.45 };

@@ -1,6 +1,7 @@
 import { randomText } from "../../../src/base/ids";
+import { toCents } from "../../../src/base/money";
 import { firstText } from "../../../src/base/text";
-import type { OrderLine } from "../../../src/services/orders/rules/items/line";
+import { type OrderLine, priceOfParts } from "../../../src/services/orders/rules/items/line";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { paidFigures } from "../../../src/services/orders/rules/money/pay";
 import { dayKeyIn, psIsPanelDisplaySlotOrder } from "../../../src/services/orders/rules/numbers";
@@ -55,8 +56,12 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     const totals = localTotals ? storedTotals(localTotals) : priced.totals;
     readAmount(totals.total, "total");
     const lines = priced.lines.map((line, place) => {
-      const { basePrice, unitPrice, isPriced } = requested[place]!;
-      return localTotals && isPriced ? { ...line, basePrice, unitPrice } : line;
+      const told = requested[place]!;
+      if (!localTotals || !told.isPriced) return line;
+      const { basePrice, unitPrice, path } = told;
+      // where its parts add up nothing was left to the menu, in which an option can cost something beside another dish
+      const isWhole = toCents(priceOfParts(told)) === toCents(unitPrice);
+      return { ...line, basePrice, unitPrice, ...(isWhole && { path }) };
     });
     const orderDayKey = dayKeyIn(
       begunAt(said.createdAtClient, context.now()),
