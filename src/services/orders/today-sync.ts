@@ -138,8 +138,13 @@ export class TodayOrdersSync {
       reads.push(["fallback_loose_limit", () => readWidely(this.store, "any")]);
     }
     let failure: unknown;
+    let { lastWideRead } = this;
     for (const [name, read] of reads) {
-      if (name !== "primary") this.lastWideRead = performance.now();
+      if (name !== "primary") {
+        // a till that wakes to a new day asks for several reasons at once
+        if (this.lastWideRead !== lastWideRead) break;
+        lastWideRead = this.lastWideRead = performance.now();
+      }
       try {
         if ((await this.take(await read(), `${reason}:${name}`)) > 0) return;
       } catch (error) {
