@@ -94,16 +94,20 @@ export function readPlatformOrder(
     if (!dish) throw new Error("This dish is not on the menu any more.");
     const quantity = countOf(line.quantity);
     if (quantity === 0) throw new Error(`${said(dish)}: order between 1 and 99.`);
-    const chosen = (dish.modifier_group_ids?.ids ?? []).flatMap((id) => {
+    const asked = dish.modifier_group_ids?.ids ?? [];
+    const options = recordOf(line.options);
+    const isOffered = (id: string) => {
+      const offered = asked.includes(id) ? groups.get(id)!.modifier_options.map((option) => option.id) : [];
+      return Object.keys(recordOf(options[id])).every((chosen) => offered.includes(chosen));
+    };
+    // left out in silence, it would be missed at the table
+    if (!Object.keys(options).every(isOffered)) {
+      throw new Error(`${said(dish)}: a choice of yours is not on the menu any more. Open this page again.`);
+    }
+    const chosen = asked.flatMap((id) => {
       const group = groups.get(id)!;
       const { title, modifier_options, quantity_info } = group;
-      const counts = recordOf(recordOf(line.options)[id]);
-      // left out in silence, it would be missed at the table
-      if (Object.keys(counts).some((chosen) => !modifier_options.some((option) => option.id === chosen))) {
-        throw new Error(
-          `${said(dish)}: a choice of yours is not on the menu any more. Open this page again.`,
-        );
-      }
+      const counts = recordOf(options[id]);
       const taken = modifier_options.flatMap((option) => {
         const count = countOf(counts[option.id]);
         return count > 0 ? { item: items.get(option.id)!, group, count } : [];

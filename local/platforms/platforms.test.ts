@@ -20,7 +20,7 @@ import { callableFunctions } from "../functions/all";
 import { toChanges } from "../functions/orders/store";
 import type { RunningLocal } from "../server/start";
 import { readChannelMenu } from "./channel-menu";
-import { noteReplaced } from "./order";
+import { noteReplaced, readPlatformOrder } from "./order";
 
 let cloud: RunningLocal;
 
@@ -283,6 +283,27 @@ test("guests read what the restaurant has just changed", async () => {
   await change("French Fries", "Frites");
   expect(await titles()).toContain("Frites");
   await change("Frites", "French Fries");
+});
+
+test("a guest whose page is older than the menu gets the sauce that he chose, or hears that it is gone", async () => {
+  const read = () =>
+    readChannelMenu(cloud.database, { branch: BRANCH, viewId: "kiosk" }, { isAsAtTill: true }).payload;
+  const { items, modifier_groups } = read();
+  const { id, modifier_group_ids: groups } = items.find((item) => titleOf(item) === "Fish and Chips")!;
+  const mayo = modifier_groups.find(
+    (group) => titleOf(group) === "Garlic mayo" && groups!.ids.includes(group.id),
+  )!;
+  const fish = { id, quantity: 1, options: { [mayo.id]: { [mayo.modifier_options[0]!.id]: 1 } } };
+  const order = () => readPlatformOrder(read(), [fish], { channel: "online", knownOf: () => undefined });
+  const path = `branches/${BRANCH}/views/kiosk/menu/sub__sub_fish_and_chips_options`;
+  const { cards } = cloud.database.get(path)!.fields as { cards: Fields[] };
+  const setCards = (left: Fields[]) =>
+    cloud.database.transaction((transaction) => transaction.merge(path, { cards: left }));
+  await setCards(cards.slice(1));
+  expect(order().items).toMatchObject([{ path: [{ label: "Garlic mayo (Light)" }] }]);
+  await setCards(cards.slice(2));
+  expect(order).toThrow("not on the menu any more");
+  await setCards(cards);
 });
 
 test("a menu from before menus had types is sold as its branch says: at today's prices, not at those of older cards", async () => {

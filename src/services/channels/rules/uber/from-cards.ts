@@ -4,6 +4,7 @@ import { namedPageOf } from "../../../menu/rules/cards/behavior";
 import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES, ownPriceIn } from "../../../menu/rules/quick/quick-tree";
+import { fnv1a32 } from "../../../menu/rules/signature";
 import type { StockedThing } from "../../../menu/rules/stock/out-of-stock";
 import { isOpener } from "../../../menu/rules/stock/stock-list";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
@@ -156,7 +157,7 @@ function addCategory(work: Work, category: MenuCategory, place: number): void {
   const entities = cards.flatMap((card, index) => {
     noteNext(work, card, titleOf(card));
     if (!isDish(card)) return [];
-    const seed = textOf(card.id) || `${id}_${index + 1}`;
+    const seed = textOf(card.id) || `${id}_${markOf(work, index + 1, titleOf(card))}`;
     const source = packExternalData(
       `source_card:${seed}`,
       `category:${id}`,
@@ -166,6 +167,14 @@ function addCategory(work: Work, category: MenuCategory, place: number): void {
     return addDish(work, card, seed, source);
   });
   closeCategory(work.draft, { id, title: textIn(title, 120), entities });
+}
+
+/**
+ * Part of an id. Stores know much by its place; our own guests may read a menu that has changed since, and would get what stands
+ * at that place by now.
+ */
+function markOf({ isAsAtTill }: Work, place: string | number, ...names: string[]): string {
+  return isAsAtTill ? fnv1a32(firstText(...names)) : String(place);
 }
 
 function closeCategory({ categories }: Draft, category: UberCategory): void {
@@ -268,7 +277,10 @@ interface Dish {
 
 /** First the choices, then what is had in three measures, then all single cards. Positions count all cards. */
 function groupsOf(work: Work, dish: Dish): GroupDraft[] {
-  const placed = dish.cards.map((card, index) => ({ card, place: index + 1 }));
+  const placed = dish.cards.map((card, index) => ({
+    card,
+    place: markOf(work, index + 1, card.id, titleOf(card)),
+  }));
   const those = (does: string) => placed.filter(({ card }) => doesOnline(card) === does);
   return [
     ...those("choice").map(({ card, place }) => choiceGroup(work, dish, card, place)),
@@ -277,7 +289,7 @@ function groupsOf(work: Work, dish: Dish): GroupDraft[] {
   ];
 }
 
-function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: number): GroupDraft {
+function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: string): GroupDraft {
   const key = textOf(card.choiceKey);
   const seed = `${item.id}_choice_${place}`;
   const options = (Array.isArray(card.options) ? card.options : []).flatMap((option, index): ItemDraft[] => {
@@ -287,7 +299,8 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: numbe
     const source = packExternalData(`choice:${textOf(card.id) || key || place}`, `option:${id || label}`);
     const price = priceOf(work, title, option.price);
     const known = { kind: "item" as const, id, title: label, ...readKitchenTexts({ ...option }) };
-    return [{ seed: `${seed}_${id || index + 1}`, title: label, price, source, known }];
+    const mark = markOf(work, id || index + 1, label);
+    return [{ seed: `${seed}_${mark}`, title: label, price, source, known }];
   });
   return {
     seed,
@@ -321,7 +334,7 @@ function limitsOf(stored: unknown, count: number): Omit<Limits, "least"> {
 const AT_MOST_ONE: Limits = { least: 0, most: 1, mostKinds: 1, mostOfOne: 1 };
 const EXACTLY_ONE: Limits = { ...AT_MOST_ONE, least: 1 };
 
-function measureGroup(work: Work, { item, title }: Dish, card: Card, place: number): GroupDraft {
+function measureGroup(work: Work, { item, title }: Dish, card: Card, place: string): GroupDraft {
   const levels = card.levels ?? {};
   // as tickets name them
   const measures = addOnGroup({
@@ -360,7 +373,7 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
   for (const [index, card] of cards.filter(isDirectOption).entries()) {
     const id = textOf(card.id);
     const option: ItemDraft = {
-      seed: `${item.id}_direct_${index + 1}_${id || "opt"}`,
+      seed: `${item.id}_direct_${markOf(work, index + 1, id, titleOf(card))}_${id || "opt"}`,
       title: titleOf(card),
       price: cardPrice(work, title, card),
       description: textOf(card.description),
