@@ -49,12 +49,18 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByText("Payment failed: The day is closed.").waitFor();
   await page.getByRole("alertdialog").getByRole("button", { name: "Back" }).click();
+  // of two guests the first holds out a large note, and pays his half
+  await page.getByRole("button", { name: "Split" }).click();
+  await page.getByRole("button", { name: /^2/ }).click();
+  await page.getByRole("button", { name: "$100", exact: true }).click();
+  await page.getByRole("button", { name: /^Cash/ }).click();
+  await page.getByRole("button", { name: "Continue" }).click();
   await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);
   const stored = () => cloud.database.get(`branches/${BRANCH}/orders/${order.orderId}`)?.fields as OrderDoc;
   await expect.poll(() => stored().paymentStatus).toBe("paid");
-  expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 2]);
+  expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 3]);
   await device.close();
 });
 

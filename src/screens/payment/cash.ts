@@ -67,13 +67,13 @@ async function takeCash(tendered: Cents): Promise<void> {
   const order = getOrder();
   const payment = getPayment();
   if (!order || !payment || isRecording) return;
-  const { due, addonsDue, total, fees } = figuresOf(order, { ...payment, method: "cash" });
+  const { due, part, addonsDue, total, fees } = figuresOf(order, { ...payment, method: "cash" });
   if (due <= 0) return;
   if (tendered <= 0) {
     say("Enter an amount greater than $0.00.", true);
     return;
   }
-  const applied = Math.min(tendered, due);
+  const applied = Math.min(tendered, part);
   const rest = due - applied;
   let taken: Taken & { tender: "cash" } = {
     order,

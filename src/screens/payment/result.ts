@@ -56,7 +56,7 @@ export function showResult(result: Result): void {
         ${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
         ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${card?.tip ? line("TIP", card.tip) : nothing}
         ${line(card ? "CARD" : "CASH", tendered)}
-        ${card ? nothing : line("CHANGE", change, stays ? "" : "pay-change")}
+        ${card ? nothing : line("CHANGE", change, stays && change === 0 ? "" : "pay-change")}
         ${rest > 0 ? line("BALANCE DUE", rest, "pay-change due") : nothing}
       </ul>
       <footer>

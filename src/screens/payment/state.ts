@@ -7,7 +7,7 @@ import type { OrderReference, TodayOrderRow, TodayOrdersStore } from "../../serv
 import { getServiceFees } from "../../services/payments/fee-settings";
 import { type Due, dueOf } from "../../services/payments/rules/due";
 import type { ServiceFee } from "../../services/payments/rules/service-fees";
-import { type Tendered, tenderedCents } from "../../services/payments/rules/tender";
+import { partOf, type Tendered, tenderedCents } from "../../services/payments/rules/tender";
 import { createDrawing } from "../../ui/drawing";
 
 /** The order that is being paid. Another one replaces all of it at once. */
@@ -111,6 +111,8 @@ export function findOrder(names: readonly string[]): TodayOrderRow | undefined {
 export interface Figures extends Due {
   /** What is counted out for it: notes are cash, also before a way to pay is chosen. */
   asked: Cents;
+  /** Of it this guest's part in a split: from a larger note he gets change, and does not pay for the others. */
+  part: Cents;
   tendered: Cents;
   /** Below 0 is what would still be due. */
   change: Cents;
@@ -119,6 +121,8 @@ export interface Figures extends Due {
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
   const due = dueOf(order, method, fees);
   const asked = method ? due.due : dueOf(order, "cash", fees).due;
+  // there are no parts of a cent
+  const part = partOf(asked, tender.parts) || asked;
   const tendered = tenderedCents(tender, asked);
-  return { ...due, asked, tendered, change: tendered - asked };
+  return { ...due, asked, part, tendered, change: tendered - (tendered > part ? part : asked) };
 }

@@ -120,7 +120,7 @@ async function begin(names: string[], isWanted: () => boolean): Promise<void> {
   const fresh = getOrder();
   if (!payment || !fresh || !isWanted()) return;
   const figures = figuresOf(fresh, { ...payment, method: "card" });
-  const { due, tendered } = figures;
+  const { due, part, tendered } = figures;
   const orderId = findCloudId(names);
   if (due <= 0 || tendered <= 0) {
     // with nothing due, the screen itself says why
@@ -133,7 +133,7 @@ async function begin(names: string[], isWanted: () => boolean): Promise<void> {
     refuse(`Card amount (${moneyText(tendered)}) cannot exceed due (${moneyText(due)}).`);
     return;
   }
-  const attempt = describeCharge(fresh, names, { ...figures, tendered: Math.min(tendered, due) });
+  const attempt = describeCharge(fresh, names, { ...figures, tendered: Math.min(tendered, part) });
   if (!orderId) {
     startCharge(attempt);
     return;
