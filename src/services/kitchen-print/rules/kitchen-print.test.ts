@@ -158,8 +158,11 @@ test("each station reads what it makes: its dishes with all that is on them, and
 const NOW = new Date(2026, 0, 18, 15, 10).getTime();
 
 /** What the kitchen has asked for so far, of an order that changes. */
-function createKitchen(printers: KitchenPrintV2Printer[] = stations, clock = { now: NOW }) {
-  const jobs: Partial<PrintJob>[] = [];
+function createKitchen(
+  printers: KitchenPrintV2Printer[] = stations,
+  clock = { now: NOW },
+  jobs: Partial<PrintJob>[] = [],
+) {
   const orders = new Map<string, OrderRow>();
   return (...changes: object[]): string[] => {
     const rows = changes.map((change) => ({ ...order, ...change }) as OrderRow);
@@ -267,7 +270,8 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
   /** As somebody saves the form. */
   const save = (next: KitchenPrintV2Printer[]) =>
     printers.splice(0, printers.length, ...withNewGroups(next, printers, ++clock.now));
-  const cook = createKitchen(printers, clock);
+  const jobs: Partial<PrintJob>[] = [];
+  const cook = createKitchen(printers, clock, jobs);
   const cola = (quantity: number) => ({ lineId: "a", name: "Cola", quantity, extraPrinterRoutes: ["soda"] });
   const [kitchen, fryer, bar] = stations as [
     KitchenPrintV2Printer,
@@ -285,6 +289,8 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
     "kitchen 1: 1 Burger",
   ]);
   cook({ id: "o8", items: [cola(1)] });
+  // an older program has not noted whose they were
+  for (const { orderPayload } of jobs) delete orderPayload!.__kitchenMain;
   for (const groupIds of [["fryer", "soda"], ["fryer"], ["__all__"], ["fryer", "soda"]]) {
     save([kitchen, { ...fryer, groupIds }, bar]);
     expect(cook({ items: [cola(2), note] }, burger())).toEqual([]);
@@ -319,6 +325,7 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
 
   printers.length = 0;
   save([...stations]);
+  delete printers[0]!.branchSince;
   const order = { id: "o10", items: [cola(1)] };
   expect(cook(order)).toEqual([]);
   expect(cook({ ...order, scheduledFor: clock.now })).toEqual([]);

@@ -29,7 +29,7 @@ export interface KitchenPrintV2Printer {
   groupIds: string[];
   /** When it began to take a group; nothing for one that it always had. */
   takesSince?: { group: string; at: number }[];
-  /** On the main one, when the branch began to print here; nothing where it always did. */
+  /** On the main one: `beganToPrint()` reads it. */
   branchSince?: number;
   leftShiftChars: number;
   advance: KitchenPrintV2Advance;
@@ -262,6 +262,11 @@ export function beganToTake({ takesSince = [] }: KitchenPrintV2Printer, group: s
   return takesSince.find((since) => since.group === group)?.at ?? 0;
 }
 
+/** When the branch began to print in its kitchen; 0 for always. An older program has noted it with the main one's groups. */
+export function beganToPrint([main]: readonly KitchenPrintV2Printer[]): number {
+  return main ? (main.branchSince ?? beganToTake(main, GROUP_ALL_ID)) : 0;
+}
+
 /** Notes which groups are new to each printer: what was ordered before, others are making already. */
 export function withNewGroups(
   printers: readonly KitchenPrintV2Printer[],
@@ -269,7 +274,7 @@ export function withNewGroups(
   now: number,
 ): KitchenPrintV2Printer[] {
   // another main one takes over what the former one was told
-  const branchSince = stored[0] ? stored[0].branchSince : now;
+  const branchSince = stored.length > 0 ? beganToPrint(stored) : now;
   return printers.map((printer, at) => {
     const before = stored.find(({ id }) => id === printer.id);
     const takesSince = printer.groupIds
@@ -279,7 +284,7 @@ export function withNewGroups(
     return {
       ...others,
       ...(takesSince.length > 0 && { takesSince }),
-      ...(at === 0 && branchSince && { branchSince }),
+      ...(at === 0 && { branchSince }),
     };
   });
 }

@@ -11,7 +11,7 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
 import { isPanelRoutedJob, type PrintJob } from "./job";
-import type { KitchenPrintV2Printer } from "./printers";
+import { beganToPrint, type KitchenPrintV2Printer } from "./printers";
 import { concerns, readsAlike, takenSince } from "./ticket";
 
 /** A ticket that a printer of the kitchen still lacks. */
@@ -73,8 +73,8 @@ function isForKitchen(
 }
 
 /** Taken before the branch had any printer here: the cooks have heard of it in another way. */
-function isBeforePrinters(order: OrderRow, { printers: [main] }: Pick<Kitchen, "printers">): boolean {
-  return Math.max(getOrderDateMs(order), startOfCooking(order)) < (main?.branchSince ?? 0);
+function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers">): boolean {
+  return Math.max(getOrderDateMs(order), startOfCooking(order)) < beganToPrint(printers);
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
@@ -115,8 +115,10 @@ interface Handed {
 
 function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
   const own = jobsOn(printer, jobs);
-  const isMainJob = ({ orderPayload }: Partial<PrintJob>) =>
-    orderPayload?.__kitchenMain === true && !orderPayload.__kitchenReceiptCopy;
+  // tickets of an older program do not say whose they were
+  const isMainJob = (job: Partial<PrintJob>) =>
+    !job.orderPayload?.__kitchenReceiptCopy &&
+    (job.orderPayload?.__kitchenMain ?? kv2PrinterIdFromJob(job) === printers[0]?.id);
   const mainJobs = jobs.filter((job) => isMainJob(job) && !own.includes(job));
   const worked = { units: new Map(), handed: new Map() };
   return { printer, isMain: printer === printers[0], jobs: own, mainJobs, orders, now, ...worked };
@@ -227,7 +229,7 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...to
   const fresh = itemsOf(own.filter(({ units }) => isNews && units > 0));
   // also to a bill: a ticket like the first one would be taken for a repeat of it
   const isAddition = taken.length > 0 || isKnown;
-  const role = told.isMain && { __kitchenMain: true };
+  const role = { __kitchenMain: told.isMain };
   return [
     { ...withItems(order, taken), type: "cancel_after_kitchen", ...role },
     { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }), ...role },
