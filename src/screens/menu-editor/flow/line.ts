@@ -55,8 +55,11 @@ export function soldOutOf(menu: FlowMenu, { itemId, name, prep, path }: OrderLin
 }
 
 /** What the line leaves out, as it can be had no more. */
-export function goneExtras(menu: FlowMenu, flow: Flow): string[] {
-  const gone = flow.picks.filter((pick) => pick.kind === "extra" && isGone(menu, pick));
+export function goneParts(menu: FlowMenu, flow: Flow): string[] {
+  const chosen = choicesOnWay(menu, flow).flatMap((choice) => chosenOf(menu, flow, choice));
+  const gone = flow.picks.filter((pick) =>
+    pick.kind === "choice" ? !chosen.includes(pick) : pick.kind === "extra" && isGone(menu, pick),
+  );
   return gone.map(({ entry }) => entry.label);
 }
 

@@ -26,7 +26,7 @@ import {
   withDefaultOption,
 } from "./choices";
 import { cardsOn, type Flow, type FlowMenu, hasPage, NO_FLOW, type Pick, shownPage } from "./flow";
-import { goneExtras, isGone, lineOf } from "./line";
+import { goneParts, isGone, lineOf } from "./line";
 
 /** What a tap on the menu does. */
 export interface Step {
@@ -131,7 +131,7 @@ function finish(menu: FlowMenu, flow: Flow, before = flow): Step {
   if (gone) return { flow: before, says: `${gone.entry.label} has just sold out.` };
   const line = lineOf(menu, flow);
   return line
-    ? { flow: NO_FLOW, line, without: goneExtras(menu, flow) }
+    ? { flow: NO_FLOW, line, without: goneParts(menu, flow) }
     : { flow: before, says: "Please select an item first." };
 }
 
