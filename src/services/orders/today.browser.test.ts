@@ -96,9 +96,9 @@ const queueCard: Step = () => {
   queuePayment({ clientOrderId: "loc_1", paymentType: "card", paymentDetails: details });
 };
 const queueChange = () => {
-  const why = { editedReason: "items_updated", editedSource: "m2_edit" };
-  const payload = { orderId: "K1" as ClientOrderId, items: [soup], customerName: "Ann", ...why };
-  return enqueue(QUEUES.orderEdits, { type: "m2EditSave", payload });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", idempotencyKey: "edit_1" };
+  const payload = { orderId: "K1" as ClientOrderId, items: [soup], customerName: "Ann", ...said };
+  return enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload });
 };
 const unlinked = { clientOrderId: undefined };
 const soups = (quantity: number) => [{ ...soup, lineId: "a", quantity, totalPrice: 10 * quantity }];
@@ -233,6 +233,17 @@ test.each<[string, Step[], string]>([
     "one change was refused while another one waits",
     [cloud(copy(1)), queueChange, (store) => store.takeBack("edit", { orderId: "K1" })],
     "K1 21.6 pending for Ann",
+  ],
+  [
+    "a name came to the cloud before its answer, and another till has corrected it since",
+    [
+      cloud(copy(1)),
+      queueChange,
+      cloud(copy(2, { customerName: "Ann", savedEdits: ["edit_1"] })),
+      () => removeTask(QUEUES.orderEdits, "edit"),
+      cloud(copy(3, { customerName: "Anna", savedEdits: ["edit_1"] })),
+    ],
+    "K1 10 pending for Anna",
   ],
   [
     "an order that names no tax rate was changed where another one holds",

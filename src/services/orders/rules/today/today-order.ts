@@ -133,9 +133,8 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
     return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
   }
   if (kind === "void") return copy.noshow === true;
-  // a paid order does not take all of it
-  if (lineEdits?.length && moneyOf(copy).isLocked && lineEdits.every((edit) => isSaved(edit, copy)))
-    return true;
+  // what else it says, the order has not taken, or somebody has changed since
+  if (lineEdits?.length && lineEdits.every((edit) => isSaved(edit, copy))) return true;
   if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
   const edited = lineEdits ? editedLines(copy, change) : patch;
   const isShown = !lineEdits || haveSameLines(edited.items ?? [], copy.items ?? []);
