@@ -194,7 +194,7 @@ async function recover({ known, changed, endListening }: Start): Promise<void> {
   const latest = Math.max(known, ...[...left.values()].map(({ change }) => change));
   const restoreLeft = () => {
     for (const [key, { text, sent }] of left) {
-      if (changed.has(key) || restore(key, text ?? sent)) left.delete(key);
+      if (changed.has(key) || takenBack.has(key) || restore(key, text ?? sent)) left.delete(key);
     }
     if (left.size > 0) return;
     endListening();
@@ -259,10 +259,13 @@ function restore(key: string, text: string | undefined): boolean {
   return writeForSure(key, restored) === "stored";
 }
 
+/** Keys that came back before all else: by now they may say something newer. */
+const takenBack = new Set<string>();
+
 /** For what a start has to know before all else comes back. */
 export async function recoverText(key: string): Promise<void> {
   const note = (await (await open()).read(key)).get(key) as Note | undefined;
-  if (note && note.change > readChanges().last) restore(key, note.text);
+  if (note && note.change > readChanges().last && restore(key, note.text)) takenBack.add(key);
 }
 
 /**

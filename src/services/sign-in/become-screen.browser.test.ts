@@ -2,7 +2,7 @@ import { doc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
-import { DEVICE_ID } from "../devices/binding";
+import { DEVICE_ID, getStoredDeviceId } from "../devices/binding";
 import { notedAt, recoverUnsentWork } from "../outbox/journal";
 import { isMenuForGuests, MODE_KEYS } from "../platform/device-mode";
 import { becomeScreen } from "./become-screen";
@@ -20,6 +20,8 @@ test("a screen that is unplugged and carried to its guests right after the setup
     kind: "work",
     device: { id: "screen" },
   });
+  // the cloud may not have it any more, and somebody sets it up anew
+  localStorage.setItem(DEVICE_ID, "other");
   await recoverUnsentWork();
-  expect(isMenuForGuests()).toBe(true);
+  expect([getStoredDeviceId(), isMenuForGuests()]).toEqual(["other", true]);
 });
