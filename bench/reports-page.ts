@@ -75,6 +75,7 @@ export async function measure(): Promise<Figures> {
   state.run = {
     branch: "BENCH",
     days: DAYS,
+    readAt: Date.now(),
     payouts: [],
     employees: new Map(),
     missing: [],

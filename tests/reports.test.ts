@@ -85,7 +85,7 @@ test("an order whose deletion gets no answer is gone from the report, and payout
   // with a wrong year it would read for hours
   await page.getByLabel("Start Date").fill("0226-01-01");
   await page.getByRole("button", { name: "Run Reports" }).click();
-  await page.getByText("These days are more than ten years.").waitFor();
+  await page.getByText(/These days are more than ten years.*These figures are from/).waitFor();
   expect(await figure(page, "Cash on Hand")).toBe("$10.80");
   await page.close();
 });

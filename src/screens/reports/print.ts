@@ -1,4 +1,3 @@
-import { currentTime } from "../../base/clock";
 import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { getProfile, loadPrinterConfig } from "../../services/printing/profiles";
@@ -80,7 +79,8 @@ export async function printFinancialSummary(
   const result = await printReceipt(
     {
       orderType: `Financial Summary (${titleDays(shown.run)})`,
-      createdAt: currentTime(),
+      // it may be printed hours later, or after a run that has failed
+      createdAt: shown.run.readAt,
       // above the figures, as on the screen
       notes: shown.run.missing.join(" "),
       items,

@@ -1,3 +1,4 @@
+import { currentTime } from "../../base/clock";
 import { messageOf } from "../../base/text";
 import { DAY, endOfDay, readTime, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
@@ -23,6 +24,8 @@ import type { Payout } from "./figures/summary";
 export interface Run {
   branch: string;
   days: DayRange;
+  /** What was sold and paid until then is in it. */
+  readAt: number;
   /** Those that count in these days, in no order. */
   sales: readonly Sale[];
   payouts: readonly Payout[];
@@ -86,6 +89,7 @@ export async function readRun(
   if (range.end - range.start > MOST_DAYS * DAY) {
     throw new Error("These days are more than ten years. Please check the dates.");
   }
+  const readAt = currentTime();
   const missing = new Set<string>();
   const tolerate = (lack: string) => (error: unknown) => {
     console.warn(`[REPORTS] ${lack}`, messageOf(error));
@@ -165,6 +169,7 @@ export async function readRun(
   return {
     branch,
     days,
+    readAt,
     missing: [...missing],
     sales: within,
     payouts: [

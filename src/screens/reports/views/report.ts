@@ -13,7 +13,7 @@ import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
 import { printFinancialSummary } from "../print";
 import { change, redraw, type Shown, state, stopReports } from "../state";
-import { rangeText } from "../texts";
+import { momentText, rangeText } from "../texts";
 import { expenseLines, expenses } from "./expenses";
 import { openOrderModal } from "./order";
 import { choose, ordersTable } from "./orders";
@@ -64,7 +64,7 @@ export function reportView(rights: ReportRights, run: () => void): TemplateResul
       <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}</small>` : nothing}</h2>
       ${button({ id: "printFinancialSummaryBtn", label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
     </section>
-    ${failure ? notice("error", failure) : nothing}
+    ${failure ? notice("error", `${failure}${shown ? ` These figures are from ${momentText(shown.run.readAt)}.` : ""}`) : nothing}
     ${shown ? shown.run.missing.map((lack) => notice("warn", lack)) : nothing}
     ${shown ? figures(shown, rights, run) : html`<p class="ui-rows-note">${isRunning ? "Reading the orders…" : "No report yet. Choose the days, then Run Reports."}</p>`}`;
 }
