@@ -75,8 +75,10 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   );
   await guest.getByRole("button", { name: "Place order" }).click();
   await guest.getByText("The restaurant cannot be reached. Try again.").waitFor();
+  await guest.reload();
   await guest.getByRole("button", { name: "French Fries" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
+  await guest.getByLabel("Your name").fill("Sofia");
   await guest.getByRole("button", { name: "Place order" }).click();
   await guest
     .getByText(/^Order \S+ is at the restaurant.* as you first sent it\. What you have added/)

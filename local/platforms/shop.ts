@@ -173,19 +173,26 @@ function drawOrder() {
 new IntersectionObserver(([order]) => document.getElementById("to-order").classList.toggle("there", order.isIntersecting)).observe(aside);
 
 // an order whose answer got lost may be at the restaurant all the same. Sent again it keeps its key, and one that was changed since
-// names those before it, so that nobody cooks both
+// names those before it, so that nobody cooks both. Whoever tries again may have opened the page anew; an hour later it is another meal
 let unanswered = [];
+try { unanswered = JSON.parse(localStorage.getItem("unanswered-orders")) ?? []; } catch {}
+function keepUnanswered(orders) {
+  unanswered = orders;
+  // some browsers keep nothing
+  try { localStorage.setItem("unanswered-orders", JSON.stringify(orders)); } catch {}
+}
 async function send(address, order) {
   const text = JSON.stringify(order);
   const key = Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("");
-  const own = unanswered.find((each) => each.text === text) ?? { text, key };
-  unanswered = [...unanswered.filter((each) => each !== own), own];
+  const recent = unanswered.filter(({ at }) => Math.abs(Date.now() - at) < 60 * 60_000);
+  const own = recent.find((each) => each.text === text) ?? { text, key, at: Date.now() };
+  keepUnanswered([...recent.filter((each) => each !== own), own]);
   const before = unanswered.slice(0, -1).map((each) => each.key);
   const body = JSON.stringify({ ...order, key: own.key, before });
   const response = await fetch(address, { method: "POST", body, signal: AbortSignal.timeout(20_000) });
   const answer = await response.json();
   const earlier = unanswered.find((each) => each !== own && each.key === answer.key);
-  unanswered = [];
+  keepUnanswered([]);
   if (!earlier) return answer;
   const missed = JSON.parse(earlier.text).lines.map((line) => JSON.stringify(line));
   const left = order.lines.filter((line) => {
