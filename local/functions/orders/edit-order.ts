@@ -18,7 +18,7 @@ import {
   newLineId,
   readLines,
 } from "../../../src/services/orders/rules/items/line";
-import { OTHER_LISTS, withOwnItems } from "../../../src/services/orders/rules/items/order-items";
+import { otherListsAs, withOwnItems } from "../../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
@@ -95,8 +95,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       path,
       toChanges({
         items,
-        // else they would count twice
-        ...(order !== stored && Object.fromEntries(OTHER_LISTS.map((name) => [name, DELETE_FIELD]))),
+        ...(order !== stored && otherListsAs(DELETE_FIELD)),
         ...totals,
         ...figures,
         ...terms,

@@ -74,13 +74,16 @@ test("what two take back at once is taken back once, and the later one is told",
       { ...voided, cancelledQty: 2, voidsLineId: "1" },
     ],
   });
-  const only = await order("only", { items: [soup], subtotal: 9, tax: 0.9, total: 9.9 });
+  const ofOthers = { items: [], lineItems: [soup] };
+  const only = await order("only", { ...ofOthers, subtotal: 9, tax: 0.9, total: 9.9 });
   // the answer was lost, and somebody tries again
   const how = { reason: "other", voidedBy: "Ana", ticketId: "ticket" };
   for (const wasDone of [false, true]) {
     expect(await createCancelAfterKitchenTicket(only, soup, 3, how)).toEqual({ wasDone });
   }
-  expect(await read("only")).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
+  const end = await read("only");
+  expect(end).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
+  expect(collectItemsFromTicket(end)).toHaveLength(1);
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {

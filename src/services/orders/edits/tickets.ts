@@ -7,6 +7,7 @@ import { getRestaurantContext } from "../../identity/context";
 import { plainCopy } from "../rules/copies";
 import { cancelUnits, nextCancelSubId } from "../rules/edits/cancel";
 import { recalcOrderTotalsFromItems } from "../rules/edits/item-total";
+import { otherListsAs, withOwnItems } from "../rules/items/order-items";
 import { paidFiguresAfter } from "../rules/money/pay";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderDoc, OrderItem } from "../rules/order-document";
@@ -48,7 +49,8 @@ export async function createCancelAfterKitchenTicket(
   const end = await changeTogether(async (transaction) => {
     // the kit runs it again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return { wasDone: true };
-    const found = await readUnpaidOrder(transaction, id, "itemDelete");
+    const stored = await readUnpaidOrder(transaction, id, "itemDelete");
+    const found = withOwnItems(stored);
     const change = cancelUnits(found.items ?? [], item, cancelQty, {
       reason,
       by: voidedBy || by,
@@ -92,6 +94,7 @@ export async function createCancelAfterKitchenTicket(
       },
     });
     transaction.update(own, {
+      ...(found !== stored && otherListsAs(deleteField())),
       ...fieldsOfItems(found, items),
       wasEdited: true,
       editedAt: now,

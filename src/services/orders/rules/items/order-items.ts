@@ -29,12 +29,16 @@ export const OTHER_LISTS = [
   "payload",
 ];
 
+/** These with a mark that takes them away, for a change that writes all lines to `items`: else they would count twice. */
+export const otherListsAs = <Mark>(gone: Mark): Record<string, Mark> =>
+  Object.fromEntries(OTHER_LISTS.map((name) => [name, gone]));
+
 /** The order with its lines in `items`, where every change leaves them, also when it has them elsewhere alone. */
 export function withOwnItems<Order extends OrderDoc>(order: Order): Order {
   if (order.items?.length) return order;
   const items = collectItemsFromTicket(order);
   if (items.length === 0) return order;
-  return { ...order, ...Object.fromEntries(OTHER_LISTS.map((name) => [name, undefined])), items };
+  return { ...order, ...otherListsAs(undefined), items };
 }
 
 function listsOf(record: unknown, names: string[]): OrderItem[][] {
