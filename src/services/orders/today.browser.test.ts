@@ -107,7 +107,11 @@ const queueSoups: Step = () => {
   enqueue(QUEUES.checkout, { type: "m2_placeOrder", payload });
 };
 const addSoup: Step = (store) =>
-  store.applyLocalEdit({ orderId: "loc_1", patch: { items: soups(2) }, startItems: soups(1) });
+  store.applyLocalEdit({
+    orderId: "loc_1",
+    patch: { items: soups(2), customerName: "Ann" },
+    startItems: soups(1),
+  });
 const name = change({ customerName: "Ann" });
 const settle: Step = (store) => store.settleChanges();
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
@@ -266,7 +270,7 @@ test.each<[string, Step[], string]>([
     "K1 21.6 pending",
   ],
   [
-    "a second soup came to the cloud with the order itself, and was taken off since",
+    "a second soup and a name came to the cloud with the order itself, and were taken off since",
     [take, queueSoups, addSoup, cloud(copy(1, { items: soups(1), total: 10.8 }))],
     "K1 10.8 pending",
   ],

@@ -119,9 +119,10 @@ export function withCloudCopy(
 
 /** Laid over a copy, an edit that came with the order would undo what was changed since. */
 function withoutEditsInOrder(changes: TodayOrder["changes"]): TodayOrder["changes"] {
-  const { edit } = changes;
-  if (!edit?.lineEdits) return changes;
-  return { ...changes, edit: { ...edit, lineEdits: edit.lineEdits.filter(({ isInOrder }) => !isInOrder) } };
+  const { edit, ...others } = changes;
+  const lineEdits = edit?.lineEdits?.filter(({ isInOrder }) => !isInOrder);
+  if (!edit || lineEdits?.length === edit.lineEdits?.length) return changes;
+  return lineEdits?.length ? { ...others, edit: { ...edit, lineEdits } } : others;
 }
 
 /** Whether the cloud's copy can speak for itself again. */
