@@ -342,13 +342,13 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: stri
     level: "level1",
     behavior: "OPTIONAL_WITH_LEVEL",
   } as QuickItem).options;
-  const options = MEASURES.map(([measure, priced], index): ItemDraft => {
+  const options = MEASURES.map(([measure, priced, word], index): ItemDraft => {
     const source = packExternalData(
       ...[`item:${item.id}`, `level_source:${textOf(card.id) || place}`, `level:${measure}`],
     );
     return {
       seed: `${item.id}_lvl_${place}_${measure}`,
-      title: firstText(levels[measure], `Level ${index + 1}`),
+      title: firstText(levels[measure], work.isAsAtTill ? word : `Level ${index + 1}`),
       // a measure without a price of its own costs what the extra does
       price: priceOf(work, title, ownPriceIn(levels, priced) ?? storedPriceOf(card)),
       source,
