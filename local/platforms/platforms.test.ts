@@ -285,22 +285,38 @@ test("guests read what the restaurant has just changed", async () => {
   await change("Frites", "French Fries");
 });
 
-test("a guest whose page is older than the menu gets the sauce that he chose, or hears that it is gone", async () => {
-  const read = () =>
-    readChannelMenu(cloud.database, { branch: BRANCH, viewId: "kiosk" }, { isAsAtTill: true }).payload;
-  const { items, modifier_groups } = read();
-  const { id, modifier_group_ids: groups } = items.find((item) => titleOf(item) === "Fish and Chips")!;
-  const mayo = modifier_groups.find(
-    (group) => titleOf(group) === "Garlic mayo" && groups!.ids.includes(group.id),
-  )!;
-  const fish = { id, quantity: 1, options: { [mayo.id]: { [mayo.modifier_options[0]!.id]: 1 } } };
+test("a guest whose menu is older than the restaurant's gets the sauce that he chose, or hears that it is gone", async () => {
+  const place = { branch: BRANCH, viewId: "kiosk" };
+  const read = () => readChannelMenu(cloud.database, place, { isAsAtTill: true }).payload;
+  const chooseMayo = ({ items, modifier_groups }: UberMenuPayload) => {
+    const { id, modifier_group_ids: groups } = items.find((item) => titleOf(item) === "Fish and Chips")!;
+    const mayo = modifier_groups.find(
+      (group) => titleOf(group) === "Garlic mayo" && groups!.ids.includes(group.id),
+    )!;
+    return { id, quantity: 1, options: { [mayo.id]: { [mayo.modifier_options[0]!.id]: 1 } } };
+  };
+  const fish = chooseMayo(read());
   const order = () => readPlatformOrder(read(), [fish], { channel: "online", knownOf: () => undefined });
+  const { payload } = readChannelMenu(cloud.database, place);
+  await call("uberUploadMenu", { storeId: "older", menuPayload: payload });
+
   const path = `branches/${BRANCH}/views/kiosk/menu/sub__sub_fish_and_chips_options`;
   const { cards } = cloud.database.get(path)!.fields as { cards: Fields[] };
   const setCards = (left: Fields[]) =>
-    cloud.database.transaction((transaction) => transaction.merge(path, { cards: left }));
+    cloud.database.transaction((transaction) => {
+      transaction.merge(path, { cards: left });
+      transaction.merge(`branches/${BRANCH}/settings/config`, { thirdPartyViewId: "kiosk" });
+    });
   await setCards(cards.slice(1));
   expect(order().items).toMatchObject([{ path: [{ label: "Garlic mayo (Light)" }] }]);
+  // a platform's guest has ordered from what was uploaded, and the kitchen reads its own words for that
+  const body = JSON.stringify({ storeId: "older", lines: [chooseMayo(payload)] });
+  const answer = await fetch(`${cloud.address}/platforms/order`, { method: "POST", body });
+  const { number } = (await answer.json()) as { number: string };
+  const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  const { fields } = orders.find(({ fields: { displayNumber } }) => displayNumber === number)!;
+  expect(fields.items).toMatchObject([{ path: [{}, { printToKitchen: "Garlic mayo Light" }] }]);
+
   await setCards(cards.slice(2));
   expect(order).toThrow("not on the menu any more");
   await setCards(cards);

@@ -123,11 +123,15 @@ function knownAt(reader: Reader, branch: string): (item: UberItem) => KnownItem 
   if (viewId === "" || viewId.includes("/")) return () => undefined;
   try {
     const { payload, known } = readChannelMenu(reader, { branch, viewId });
-    const titles = new Map(payload.items.map(({ id, title }) => [id, title.translations.en_us]));
-    const dishes = payload.categories.flatMap(({ entities }) => entities.map(({ id }) => id));
-    const byTitle = new Map(dishes.map((id) => [titles.get(id), known.get(id)]));
-    return ({ id, title: { translations } }) =>
-      titles.get(id) === translations.en_us ? known.get(id) : byTitle.get(translations.en_us);
+    const dishes = new Set(payload.categories.flatMap(({ entities }) => entities.map(({ id }) => id)));
+    const titleOf = ({ title }: UberItem) => title.translations.en_us;
+    // an option has its id by its place, where another "Light" can stand by now
+    const nameOf = (item: UberItem) =>
+      `${dishes.has(item.id) ? item.id : item.external_data}: ${titleOf(item)}`;
+    const byName = new Map(payload.items.map((item) => [nameOf(item), known.get(item.id)]));
+    const sold = payload.items.filter(({ id }) => dishes.has(id));
+    const byTitle = new Map(sold.map((item) => [titleOf(item), known.get(item.id)]));
+    return (item) => byName.get(nameOf(item)) ?? byTitle.get(titleOf(item));
   } catch {
     // the guest has paid: the order comes all the same, to the main printer
     return () => undefined;
