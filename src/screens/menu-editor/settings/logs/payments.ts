@@ -22,7 +22,8 @@ const NAME = "kioskPaymentDiag";
 const LIVE_EVERY = 15 * SECOND;
 /** Rows that are drawn at once; others follow when somebody scrolls to them. */
 const ROWS = 15;
-const arrivals = createArrivals(5);
+/** First what says how many there are, then the table, then its rows: all at once would hold up a tap. */
+const arrivals = createArrivals(1, 2);
 
 const RANGES = [
   { value: "2", label: "Last 2h" },
@@ -153,12 +154,12 @@ function sessions(reading: LogReading, shown: readonly KioskPayment[], all: numb
       ? nothing
       : html`<span class="log-count ${OUTCOMES[outcome].look}">${text} ${count(outcome)}</span>`;
   const isHere = arrivals(() => reading.onNews());
-  return html`<p class="log-counts">
-      ${chip("succeeded", "✓")} ${chip("failed", "✗")} ${chip("auto_cash", "stuck")} ${chip("active", "active", true)}
-      ${chip("unknown", "broke off", true)}
-      <span>— ${shown.length} of ${all} sessions shown</span>
-    </p>
-    <div
+  const counts = () => html`<p class="log-counts">
+    ${chip("succeeded", "✓")} ${chip("failed", "✗")} ${chip("auto_cash", "stuck")} ${chip("active", "active", true)}
+    ${chip("unknown", "broke off", true)}
+    <span>— ${shown.length} of ${all} sessions shown</span>
+  </p>`;
+  const table = () => html`<div
       class="log-table ui-table-frame"
       tabindex="0"
       role="region"
@@ -189,6 +190,7 @@ function sessions(reading: LogReading, shown: readonly KioskPayment[], all: numb
         )}
       </table>
     </div>`;
+  return html`${isHere("counts") ? counts() : nothing}${isHere("table") ? table() : nothing}`;
 }
 
 function row(
