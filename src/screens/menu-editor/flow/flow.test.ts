@@ -36,7 +36,10 @@ class Till {
     pages: Record<string, MenuCard[]>,
   ) {
     const submenus = Object.entries(pages).map(([id, cards]): [string, MenuSubmenu] => [id, { id, cards }]);
-    this.menu = { pages: Object.fromEntries(submenus), isSoldOut: ({ id }) => this.soldOut.has(id) };
+    this.menu = {
+      pages: Object.fromEntries(submenus),
+      isSoldOut: ({ id, title }) => [id, title].some((name) => this.soldOut.has(name)),
+    };
   }
 
   tap(tap: string): void {
@@ -170,12 +173,14 @@ test("a chosen card shows what its line will cost, whatever the menu says by the
 
 test("no more of a line is sold once something on it has run out", () => {
   const { categories, pages } = structuredClone(cases.menus.diner);
-  const till = new Till(categories, pages as unknown as Record<string, MenuCard[]>);
+  const burger = pages.burger.map((card) => (card.id === "Bacon" ? { ...card, title: "Rashers" } : card));
+  const till = new Till(categories, { ...pages, burger } as unknown as Record<string, MenuCard[]>);
   for (const tap of ["Food", "Burger", "Cooked:w", "Bacon:level3", "Add"]) till.tap(tap);
   const [line] = till.lines;
   expect(soldOutOf(till.menu, line!)).toEqual([]);
-  for (const soldOut of ["w", "Bacon"]) till.happens({ soldOut });
-  expect(soldOutOf(till.menu, line!).sort()).toEqual(["Bacon Lots", "Well done"]);
+  // the counter's menu has other ids
+  for (const soldOut of ["w", "Rashers"]) till.happens({ soldOut });
+  expect(soldOutOf(till.menu, line!).sort()).toEqual(["Rashers Lots", "Well done"]);
 });
 
 /** The same every time. */
