@@ -173,7 +173,10 @@ export function choicesOnWay(menu: FlowMenu, { way }: Flow): Choice[] {
 
 /** Once an option costs something, or nothing any more, its choice is kept elsewhere. */
 export function withChoicesInPlace(menu: FlowMenu, flow: Flow): Flow {
-  const choices = choicesOnWay(menu, flow);
+  // also one that is sold out as a whole: elsewhere its options would be sold all the same
+  const choices = flow.way.flatMap((page) =>
+    cardsOn(menu, page).flatMap((card) => choiceOn(page, card) ?? []),
+  );
   const ids = new Set<string>();
   const picks = flow.picks.flatMap((pick) => {
     if (pick.kind !== "choice") return pick;
