@@ -61,7 +61,7 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   );
   await guest.getByRole("button", { name: "Place order" }).click();
   await guest.getByText("taken off your order: Bottled Water, Medium (Cheeseburger).").waitFor();
-  await guest.locator("aside").getByRole("button", { name: "Cheeseburger Doneness: choose 1." }).click();
+  await guest.locator("aside").getByRole("button", { name: "House sauce Doneness: choose 1." }).click();
   await guest.getByLabel("Well done").check();
   await guest.getByRole("button", { name: "Change" }).click();
   // the order arrives, and a proxy's page comes back in place of the answer

@@ -125,7 +125,8 @@ interface Shop {
   paymentLink: string;
   /** What the till adds to the bill, tax and fees, in words. */
   fees: string;
-  menu: UberMenuPayload | undefined;
+  /** With the options that are on from the start. */
+  menu: (UberMenuPayload & { usual: string[] }) | undefined;
 }
 
 interface OpenShop {
@@ -155,7 +156,9 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
   if (!takesOnlineOrders(view)) return { shop: { ...about, ...open, menu: undefined } };
   try {
     const menu = menuOf(place);
-    return { shop: { ...about, ...open, menu: withoutSoldOut(menu, settings, now) }, known: menu.known };
+    const usual = [...menu.known].flatMap(([id, known]) => (known.usual ? id : []));
+    const left = { ...withoutSoldOut(menu, settings, now), usual };
+    return { shop: { ...about, ...open, menu: left }, known: menu.known };
   } catch (error) {
     // what is wrong with it is no business of guests
     console.warn(`[ONLINE ORDER] The menu ${viewId} of ${branch} cannot be sold:`, messageOf(error));

@@ -126,6 +126,22 @@ export function readPlatformOrder(
         throw new Error(`${said(dish)}: check what you chose for "${title.translations.en_us}".`);
       return taken;
     });
+    const entryOf = ({ item, group, count }: (typeof chosen)[number]) => {
+      const price = priceOf(item) / 100;
+      const one = { id: `${channel}:${item.id}`, label: labelOf(item, group), price, count: 1 };
+      return { fontScale: 100, isDefault: false, ...withCount({ ...one, ...kitchenOf(item) }, { count }) };
+    };
+    // the kitchen puts on what it always does unless it is told not to
+    const wanted = new Set(chosen.map(({ item, group }) => (isMeasured(group) ? group.id : item.id)));
+    const leftOut = asked.flatMap((id) => {
+      const group = groups.get(id)!;
+      return group.modifier_options.flatMap((option) => {
+        const { usual } = knownOf(items.get(option.id)!) ?? {};
+        if (!usual?.label || wanted.has(isMeasured(group) ? id : option.id)) return [];
+        const entry = { id: `default_off_${channel}:${option.id}`, price: 0, count: 1 };
+        return { fontScale: 100, isDefault: false, ...entry, ...usual };
+      });
+    });
     const each = chosen.reduce((sum, { item, count }) => sum + priceOf(item) * count, priceOf(dish));
     cents += each * quantity;
     return {
@@ -140,11 +156,7 @@ export function readPlatformOrder(
       modifiers: [],
       choices: {},
       ...kitchenOf(dish),
-      path: chosen.map(({ item, group, count }) => {
-        const price = priceOf(item) / 100;
-        const one = { id: `${channel}:${item.id}`, label: labelOf(item, group), price, count: 1 };
-        return { fontScale: 100, isDefault: false, ...withCount({ ...one, ...kitchenOf(item) }, { count }) };
-      }),
+      path: [...chosen.map(entryOf), ...leftOut],
     };
   });
   return { items: ordered, cents };
@@ -152,9 +164,13 @@ export function readPlatformOrder(
 
 const said = ({ title }: Pick<UberItem, "title">) => title.translations.en_us;
 
+/** An extra in three measures. */
+const isMeasured = ({ external_data }: UberModifierGroup) =>
+  external_data.endsWith("group:optional_with_level");
+
 /** "Extra bacon (Light)": by itself the measure says nothing to a cook. */
 const labelOf = (item: UberItem, group: UberModifierGroup) =>
-  group.external_data.endsWith("group:optional_with_level") ? `${said(group)} (${said(item)})` : said(item);
+  isMeasured(group) ? `${said(group)} (${said(item)})` : said(item);
 
 const priceOf = ({ price_info }: UberItem) => price_info.price;
 

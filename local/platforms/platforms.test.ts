@@ -262,9 +262,9 @@ async function openOnlineShop(viewId = "kiosk") {
     setHours,
     send,
     order: (key: number, ...lines: object[]) => send(key, lines),
-    async readMenu(): Promise<UberMenuPayload> {
+    async readMenu(): Promise<UberMenuPayload & { usual: string[] }> {
       const answer = await fetch(`${cloud.address}/online-order/menu?${link}`);
-      return ((await answer.json()) as { menu: UberMenuPayload }).menu;
+      return ((await answer.json()) as { menu: UberMenuPayload & { usual: string[] } }).menu;
     },
   };
 }
@@ -359,7 +359,7 @@ test("a menu from before menus had types is sold as its branch says: at today's 
 
 test("an online order tells each station what to make, is made once, and one guest cannot bury the kitchen", async () => {
   const { readMenu, order, send, setHours } = await openOnlineShop();
-  const { items, modifier_groups } = await readMenu();
+  const { items, modifier_groups, usual } = await readMenu();
   const { id, modifier_group_ids } = items.find((item) => titleOf(item) === "Cheeseburger")!;
   const choose = (title: string, place: number) => {
     const group = modifier_groups.find(
@@ -367,7 +367,18 @@ test("an online order tells each station what to make, is made once, and one gue
     )!;
     return { [group.id]: { [group.modifier_options[place]!.id]: 1 } };
   };
-  const burger = { id, quantity: 1, options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2) } };
+  // all that is on a burger from the start, but for the onion
+  const toppings = modifier_groups.find((each) => titleOf(each) === "Cheeseburger Customizations")!;
+  const onion = items.find((item) => titleOf(item) === "Onion" && item.id.startsWith(id))!;
+  const left = toppings.modifier_options.filter(
+    (option) => usual.includes(option.id) && option.id !== onion.id,
+  );
+  const kept = { [toppings.id]: Object.fromEntries(left.map((option) => [option.id, 1])) };
+  const burger = {
+    id,
+    quantity: 1,
+    options: { ...choose("Doneness", 1), ...choose("Extra bacon", 2), ...kept },
+  };
   const fries = { id: items.find((item) => titleOf(item) === "French Fries")!.id, quantity: 1 };
   // a price has gone up since the page was opened
   expect(await send(1, [fries], { cents: 350 })).toEqual({
@@ -379,7 +390,16 @@ test("an online order tells each station what to make, is made once, and one gue
   const orders = cloud.database.query({ collection: `branches/${BRANCH}/orders` });
   const { fields } = orders.find((each) => each.fields.displayNumber === placed.number)!;
   expect(fields.isVisibleToKitchen).toBe(true);
-  const chosen = [{ label: "Cheeseburger" }, { label: "Medium" }, { label: "Extra bacon (Extra)" }];
+  const chosen = [
+    "Cheeseburger",
+    "Medium",
+    "Extra bacon (Extra)",
+    "Lettuce",
+    "Tomato",
+    "Pickles",
+    "House sauce",
+    "No onion",
+  ].map((label) => ({ label }));
   expect(fields.items).toMatchObject([
     { name: "Cheeseburger", path: chosen },
     { name: "French Fries", extraPrinterRoutes: ["fryer"] },

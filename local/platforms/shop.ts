@@ -76,7 +76,7 @@ let shop;
 let lines = [];
 
 function openShop(menu) {
-  shop = { items: new Map(menu.items.map((item) => [item.id, item])), groups: new Map(menu.modifier_groups.map((group) => [group.id, group])) };
+  shop = { items: new Map(menu.items.map((item) => [item.id, item])), groups: new Map(menu.modifier_groups.map((group) => [group.id, group])), usual: new Set(menu.usual) };
 }
 
 const menuPart = (menu) => menu.categories.map((category) => "<h2>" + escaped(said(category)) + '</h2><div class="dishes">' + category.entities.map(({ id }) => dishCard(shop.items.get(id))).join("") + "</div>").join("");
@@ -113,14 +113,21 @@ function wrongIn(item, options) {
   return (titleOf(wrong) ? titleOf(wrong) + ": " + what.toLowerCase() : what) + ".";
 }
 
+// who leaves everything as it is gets the dish as at the till
+const usualOf = (groups) => Object.fromEntries(groups.map(({ id, modifier_options, quantity_info }) => {
+  const usual = modifier_options.filter((option) => shop.usual.has(option.id)).slice(0, quantity_info.quantity.max_permitted);
+  return [id, Object.fromEntries(usual.map((option) => [option.id, 1]))];
+}));
+
 // a new one, or a line of the order that is to be changed
 function openDish(item, line) {
   const groups = groupsOf(item);
+  const chosen = line?.options ?? usualOf(groups);
   dialog.innerHTML = "<form><h2>" + escaped(said(item)) + "</h2>" + groups.map((group) =>
     "<fieldset><legend>" + escaped(titleOf(group)) + "</legend><p>" + escaped(rule(group.quantity_info.quantity)) + "</p>" + group.modifier_options.map(({ id }) => {
       const option = shop.items.get(id);
       const most = option.quantity_info.overrides[0].quantity.max_permitted;
-      const count = line?.options[group.id]?.[id] ?? 0;
+      const count = chosen[group.id]?.[id] ?? 0;
       const field = 'data-group="' + escaped(group.id) + '" name="' + escaped(id) + '"';
       return '<label class="option"><span>' + escaped(said(option)) + '</span><span class="money">' + (option.price_info.price ? "+" + money(option.price_info.price) : "") + "</span>" +
         (most > 1 ? '<input type="number" min="0" value="' + count + '" max="' + escaped(most) + '" ' + field + ">" : '<input type="checkbox" ' + (group.quantity_info.quantity.max_permitted === 1 ? 'class="one" ' : "") + field + (count > 0 ? " checked>" : ">")) + "</label>";

@@ -1,7 +1,7 @@
 import type { Cents } from "../../../../base/money";
 import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
 import { namedPageOf } from "../../../menu/rules/cards/behavior";
-import type { MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
+import type { MenuCard, MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES, ownPriceIn } from "../../../menu/rules/quick/quick-tree";
 import { fnv1a32 } from "../../../menu/rules/signature";
@@ -99,6 +99,15 @@ const knownOf = (card: Card): KnownItem => ({
   ...(card.tab && { tab: card.tab }),
   ...readKitchenTexts({ ...card }),
 });
+
+type OfAnOption = Pick<MenuCard, "default" | "defaultOffLabel" | "defaultOffPrintToKitchen">;
+
+/** Platforms cannot show it, and what belongs to one pick only is not on for everybody. */
+function usualOf(work: Work, card: Card, option: OfAnOption = card): Pick<KnownItem, "usual"> {
+  if (!work.isAsAtTill || card.isOfOnePick || !readFlag(option.default)) return {};
+  const label = textOf(option.defaultOffLabel);
+  return { usual: { label, printToKitchen: firstText(option.defaultOffPrintToKitchen, label) } };
+}
 
 function pagesOf(view: ViewMenu): Pages {
   const { kioskMenuData, kioskSubmenus, submenus1 = {}, submenus2 } = view.menu;
@@ -298,7 +307,10 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: strin
     const id = textOf(option.id);
     const source = packExternalData(`choice:${textOf(card.id) || key || place}`, `option:${id || label}`);
     const price = priceOf(work, title, option.price);
-    const known = { kind: "item" as const, id, title: label, ...readKitchenTexts({ ...option }) };
+    const known: KnownItem = {
+      ...{ kind: "item", id, title: label, ...readKitchenTexts({ ...option }) },
+      ...usualOf(work, card, option),
+    };
     const mark = markOf(work, id || index + 1, label);
     return [{ seed: `${seed}_${mark}`, title: label, price, source, known }];
   });
@@ -352,7 +364,10 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: stri
       // a measure without a price of its own costs what the extra does
       price: priceOf(work, title, ownPriceIn(levels, priced) ?? storedPriceOf(card)),
       source,
-      known: { ...knownOf(card), ...readKitchenTexts({ ...measures[index] }) },
+      known: {
+        ...{ ...knownOf(card), ...readKitchenTexts({ ...measures[index] }) },
+        ...(measures[index]!.isDefault && usualOf(work, card)),
+      },
     };
   });
   return {
@@ -382,7 +397,8 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
       known: knownOf(card),
     };
     const { level = "", isRequired = !isFinished } = card.pick ?? {};
-    if (doesOnline(card) === "extra") extras.push(option);
+    if (doesOnline(card) === "extra")
+      extras.push({ ...option, known: { ...knownOf(card), ...usualOf(work, card) } });
     else if (picks.has(level)) picks.get(level)!.options.push(option);
     else picks.set(level, { options: [option], limits: isRequired ? EXACTLY_ONE : AT_MOST_ONE });
   }

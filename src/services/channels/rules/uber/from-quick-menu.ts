@@ -281,6 +281,8 @@ function directCard(item: QuickItem, around: Below): Card {
     behavior: (textOf(item.behavior) || "ADD_TO_CART") as Card["behavior"],
     levels: item.levels,
     default: item.default,
+    defaultOffLabel: item.defaultOffLabel,
+    defaultOffPrintToKitchen: item.defaultOffPrintToKitchen,
     ...readKitchenTexts({ ...item }),
     isOfOnePick: !isMetByAll(parentsOf(item), around),
     ...(!isAddOn(item) && { pick: { level: item.level, isRequired: level?.isRequired === true } }),
@@ -342,6 +344,8 @@ function groupCard(group: OfferedGroup, key: string, place: number): Card {
     label: labelOf(option),
     price: option?.price,
     default: option?.default,
+    defaultOffLabel: option?.defaultOffLabel,
+    defaultOffPrintToKitchen: option?.defaultOffPrintToKitchen,
     ...readKitchenTexts({ ...option }),
   }));
   return {
