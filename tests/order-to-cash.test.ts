@@ -19,6 +19,9 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
     .query({ collection: `branches/${BRANCH}/orders` })
     .map(({ path, fields }) => ({ ...(fields as OrderDoc), orderId: path.split("/").at(-1) as CloudOrderId }))
     .find((each) => moneyOf(each).due > 500 && each.orderDayKey === dayKey(startOfDay(Date.now()) - 1))!;
+  // as other programs write what there is none of
+  const path = `branches/${BRANCH}/orders/${order.orderId}`;
+  await cloud.database.transaction((transaction) => transaction.update(path, { mergedFrom: null }));
   // somebody's phone: everything has its place there, too
   const device = await browser.newContext({ viewport: { width: 844, height: 390 } });
   const page = await openCounter("Front counter", device);
@@ -58,7 +61,7 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByRole("button", { name: "Done" }).click();
   await page.waitForURL(/zuriz-ivere/);
-  const stored = () => cloud.database.get(`branches/${BRANCH}/orders/${order.orderId}`)?.fields as OrderDoc;
+  const stored = () => cloud.database.get(path)?.fields as OrderDoc;
   await expect.poll(() => stored().paymentStatus).toBe("paid");
   expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 3]);
   await device.close();

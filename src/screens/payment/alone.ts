@@ -10,6 +10,7 @@ import { findVisitedBranch, type RestaurantContext } from "../../services/identi
 import { moneyOf } from "../../services/orders/rules/money/money";
 import type { OrderDoc } from "../../services/orders/rules/order-document";
 import { hasUnsentWork, isLikelyLocalRow, type OrderRow } from "../../services/orders/rules/order-row";
+import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import type { TodayOrdersStore } from "../../services/orders/today";
 import { takeUpCharges } from "../../services/payments/card/run";
 import { printAsBranch } from "../../services/printing/printed-restaurant";
@@ -70,10 +71,11 @@ function followOrder(orders: TodayOrdersStore): void {
     followDocument(
       doc(branchCollection("orders"), id).path,
       (copy) => {
-        if (copy.exists()) orders.upsertFromCloudList([{ ...(copy.data() as OrderRow), id }]);
+        const found = copy.exists() ? withSoundLists<OrderRow>({ ...copy.data(), id }) : undefined;
+        if (found) orders.upsertFromCloudList([found]);
         else orders.dropDeleted(id);
         // the guest may have been told what this device had; what it has still to send is in no copy
-        if (known && copy.exists() && !hasUnsentWork(known)) tellOfNewTotal(known, copy.data());
+        if (known && found && !hasUnsentWork(known)) tellOfNewTotal(known, found);
         known = undefined;
       },
       (error) => console.warn("[PAYMENT] The order cannot be followed:", error),
