@@ -77,6 +77,12 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   // the guest before has changed their mind
   await tap(till, "Cheeseburger");
   await press(till, "Clear");
+  await press(till, "Discount");
+  await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
+  await press(till, "Confirm");
+  // the till is loaded anew before the first dish
+  await till.screen.getByText("10%").waitFor();
+  await till.page.reload();
   await tap(till, "Bacon Burger", "Bacon Burger", "Onion", "Sandwiches", "BLT", "Sourdough");
   await press(till, "Kitchen");
   await till.screen.getByText("Please select at least 1 option(s) for: Bread").first().waitFor();
@@ -87,9 +93,6 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   await till.screen.getByLabel("Note", { exact: true }).fill("no lemon");
   await press(till, "Save");
   await tap(till, "Large");
-  await press(till, "Discount");
-  await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
-  await press(till, "Confirm");
   await press(till, "Customer");
   await till.screen.getByLabel("Name").fill("Nadia Two");
   await press(till, "Save");

@@ -3,7 +3,7 @@ import { isRecord, textOf } from "../../../base/text";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { clearWhenTaken } from "../../../services/orders/hand-over";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
-import { cart, change, getState, type OrderScreen, onDraw, type Session } from "../state";
+import { cart, change, getState, type OrderScreen, onDraw, type Preset, type Session } from "../state";
 import { discountOf } from "./discount";
 import { clearOrder, newOrderKey } from "./leave";
 
@@ -12,18 +12,19 @@ import { clearOrder, newOrderKey } from "./leave";
  * that was tapped here does not, as nobody may be exempt by accident.
  */
 export function keepOrder(): void {
-  const { session, guest, discount, readyAt, orderNote, editedUnits } = cart.readNotes();
-  // also without a line: a dish that is open stays open while the shell's opening goes on
-  if (isRecord(session)) change({ session: session as unknown as Session });
-  if (isRecord(session) && (cart.lines.length > 0 || session.mode !== "new")) {
+  const { session, guest, discount, readyAt, orderNote, editedUnits, preset } = cart.readNotes();
+  // also without a line: "for 6 pm" and "no ice" are often said before the first dish is in the cart
+  if (isRecord(session)) {
     const { order } = session as unknown as Session;
     change({
+      session: session as unknown as Session,
       isTaxExempt: order?.taxExempt === true,
       taxRate: readNumber(order?.taxRate),
       discount: discountOf({ orderDiscount: discount }),
       readyAt: readNumber(readyAt),
       orderNote: textOf(orderNote),
       editedUnits: isRecord(editedUnits) ? (editedUnits as unknown as Edited) : undefined,
+      preset: isRecord(preset) ? (preset as unknown as Preset) : undefined,
     });
   }
   change({ guest: readCustomerInfo(guest) });
@@ -41,8 +42,8 @@ function dropTaken(): void {
 let stored: Partial<OrderScreen> = {};
 
 function store(): void {
-  const { session, discount, readyAt, orderNote, editedUnits, guest } = getState();
-  const notes = { session, discount, readyAt, orderNote, editedUnits, guest };
+  const { session, discount, readyAt, orderNote, editedUnits, preset, guest } = getState();
+  const notes = { session, discount, readyAt, orderNote, editedUnits, preset, guest };
   if (Object.entries(notes).some(([name, value]) => value !== stored[name as keyof OrderScreen]))
     cart.note(notes);
   stored = notes;
