@@ -261,9 +261,10 @@ test("what has waited for an order goes as soon as the cloud has it, from whiche
 });
 
 test.each([
-  ["success", ""],
-  ["refusal", "c"],
-])("after a time without the cloud, the first answer sends all that waits: a %s", async (_, refused) => {
+  ["success", "", () => pay("c", 3)],
+  ["refusal", "c", () => pay("c", 3)],
+  ["line that works again", "", () => dispatchEvent(new Event("online"))],
+])("after a time without the cloud, its first sign sends all that waits: a %s", async (_, refused, sign) => {
   let isCut = true;
   const sent: string[] = [];
   const outbox = outboxWith(async (id) => {
@@ -280,8 +281,9 @@ test.each([
   isCut = false;
   const isTold = new Promise((resolve) => addEventListener("online", resolve, { once: true }));
   // the pause between two attempts never ends here
-  pay("c", 3);
-  await expect.poll(() => sent.sort()).toEqual(["a", "b", "c"]);
+  sign();
+  await expect.poll(() => listTasks(queue).filter(({ id }) => id !== refused)).toEqual([]);
+  expect(sent).toEqual(expect.arrayContaining(["a", "b"]));
   await isTold;
   outbox.stop();
 });

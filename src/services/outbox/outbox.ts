@@ -76,7 +76,11 @@ export class LocalOutbox {
     const { storageKey, flushIntervalMs = 8 * SECOND } = this.options;
     const soon = (reason: string) => setTimeout(() => this.flush({ reason }));
     const timer = setInterval(() => this.flush({ reason: "interval" }), flushIntervalMs);
-    const online = () => this.flush({ reason: "online" });
+    const online = () => {
+      // by its pause the next try may be a minute away
+      if (isCut) hurryOrder(undefined, this.options.now?.());
+      this.flush({ reason: "online" });
+    };
     const enqueued = ({ detail }: WindowEventMap["zel:outbox"]) => {
       if (detail.outboxKey === storageKey && detail.event === "task_enqueued") soon("enqueue");
     };
