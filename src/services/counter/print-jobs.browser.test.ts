@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { signInForTest } from "../cloud/test-cloud";
-import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { TodayOrdersStore } from "../orders/today";
 import { showOrders } from "./orders";
 import { startPrintJobs } from "./print-jobs";
@@ -11,28 +11,36 @@ test("once there is paper again, nothing is printed for an order that was cancel
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const store = await TodayOrdersStore.open({ uid, branch });
   const createdAt = new Date().toISOString();
-  store.upsertFromCloudList([
-    { id: "stands", createdAt },
-    { id: "cancelled", createdAt, status: "cancelled" },
-  ]);
+  const cancelled = ["unheard", "heard"];
+  const takeOrders = (more = {}) =>
+    store.upsertFromCloudList([
+      { id: "stands", createdAt },
+      ...cancelled.map((id) => ({ id, createdAt, ...more })),
+    ]);
+  takeOrders();
   showOrders(store);
   startPrintJobs(branch);
   const printed: string[] = [];
-  const fail = (jobId: string, orderId?: string) =>
+  const fail = (orderId: string, kind: NonNullable<TicketTrouble["kind"]>) => {
+    const jobId = `${orderId}: ${kind}`;
     ticketTroubles.emit({
       jobId,
       order: "1",
-      ...(orderId && { orderId }),
+      orderId,
+      kind,
       sentence: "Out of paper.",
       printAgain: async () => void printed.push(jobId),
     });
-  fail("first", "stands");
-  fail("second", "cancelled");
-  fail("taken back");
+  };
+  fail("stands", "first");
+  fail("unheard", "first");
+  fail("heard", "more");
+  takeOrders({ status: "cancelled" });
+  for (const id of cancelled) fail(id, "taken back");
   const again = () => document.querySelector<HTMLButtonElement>(".warning-banner-action");
   await expect.poll(again).not.toBeNull();
   again()!.click();
-  expect(printed).toEqual(["first", "taken back"]);
+  expect(printed).toEqual(["stands: first", "heard: taken back"]);
 
   const ofAnotherTill = { jobId: "of another till", printAgain: async () => {} };
   ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });

@@ -40,11 +40,15 @@ export function startPrintJobs(branch: string): void {
     const tickets = [...(troubles.get(sentence)?.tickets ?? [])];
     // those of other counters are still missing
     show(sentence, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
+    /** The orders of which nothing has come out there: what was never asked for, nobody takes back. */
+    const unheard = new Set<string | undefined>();
     for (const [, ticket] of tickets) {
       if (isForNobody(ticket)) {
+        if (ticket.kind === "first") unheard.add(ticket.orderId);
         showPanelFriendlyMessage(`Order #${ticket.order} was cancelled: its ticket is not printed.`);
         continue;
       }
+      if (ticket.kind === "taken back" && unheard.has(ticket.orderId)) continue;
       ticket.printAgain?.().catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
@@ -65,7 +69,7 @@ export function startPrintJobs(branch: string): void {
 }
 
 /** The kitchen has read by now that the order is cancelled, and would cook what it reads next. */
-function isForNobody({ orderId }: TicketTrouble): boolean {
-  const order = orderId ? findOrder({ orderId }) : undefined;
+function isForNobody({ orderId, kind }: TicketTrouble): boolean {
+  const order = orderId && kind !== "taken back" ? findOrder({ orderId }) : undefined;
   return order !== undefined && isCancelled(order);
 }

@@ -30,6 +30,7 @@ import { changeRecords, readMatches, readRecord, recordAt } from "../../cloud/re
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
+import { withoutTakenBack } from "../rules/late-ticket";
 
 export type Job = PrintJob & { id: string };
 
@@ -58,6 +59,10 @@ const ASK_AGAIN = SECOND;
 const IN_DOUBT = 15 * SECOND;
 /** A page that is being left is gone by then. */
 const LEAVING = 2 * SECOND;
+/** One that comes out sooner has not been overtaken by others of its order. */
+const LATE = 10 * SECOND;
+/** A ticket that says too much is better than none, and somebody waits for it. */
+const PATIENCE = 2 * SECOND;
 /** A ticket that old would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
 
@@ -252,8 +257,10 @@ const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 /** Answers what the cloud is to hear of it. */
 async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<UpdateData<Partial<PrintJob>>> {
   own.paper = "out";
-  const result = await findOrder(job)
-    .then((order) => {
+  const result = await findWanted(job)
+    .then(async (wanted) => {
+      if (!wanted) return { success: true };
+      const order = await findOrder(wanted);
       if (!order) throw new Error(`Order not found: ${job.orderId}`);
       return policy.print(order, job);
     })
@@ -338,6 +345,22 @@ function openAgain(job: Job, deviceId: string): Promise<void> {
 /** Without a connection the cloud gets it later: the paper is out. */
 function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void> {
   return awaitWrite(updateDoc(refOf(job), { ...outcome, printedAt: serverTimestamp() }));
+}
+
+/** Nothing when all of it was taken back while it waited. */
+async function findWanted(job: Job): Promise<Job | undefined> {
+  const { requestedAt, orderId, orderPayload } = job;
+  const isLate = ageOf({ requestedAt }, currentTime()) > LATE;
+  if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return job;
+  const found = await awaitAnswer(
+    readMatches(branchCollection("printJobs").path, { orderId }),
+    PATIENCE,
+  ).catch(() => []);
+  const others = found.filter(({ id }) => id !== job.id);
+  return withoutTakenBack(
+    job,
+    others.map(({ fields }) => fields as unknown as PrintJob),
+  );
 }
 
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {

@@ -32,8 +32,9 @@ export interface TicketTrouble {
   jobId: string;
   /** Its number, as the kitchen knows it. */
   order: string;
-  /** Where it asks for dishes, and takes none back. */
   orderId?: string;
+  /** What its station would read of the order. */
+  kind?: "first" | "more" | "taken back";
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
   /** Set where this device prints it. */
@@ -114,10 +115,16 @@ export function startPanelPrintJobs(branch: string): () => void {
 const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printAgain"]): TicketTrouble => ({
   jobId: job.id,
   order: numberOf(job),
-  ...(job.orderPayload?.type !== "cancel_after_kitchen" && { orderId: job.orderId }),
+  orderId: job.orderId,
+  kind: kindOf(job),
   sentence,
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
+
+function kindOf({ orderPayload }: Job): TicketTrouble["kind"] {
+  if (orderPayload?.type === "cancel_after_kitchen") return "taken back";
+  return orderPayload?.__kitchenAddition ? "more" : "first";
+}
 
 /** As it stands on the ticket and on the board. */
 const numberOf = ({ orderNumber, orderPayload, orderId: id }: Job) =>

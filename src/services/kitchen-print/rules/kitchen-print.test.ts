@@ -10,6 +10,7 @@ import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
 import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
+import { withoutTakenBack } from "./late-ticket";
 import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
 import {
   defaultAdvanceForExtraPrinter,
@@ -360,6 +361,29 @@ test("an order that is put off is taken back at once, and asked for when its tim
   // on a page whose clock is a little behind
   clock.now -= MINUTE;
   expect(cook(later)).toEqual([]);
+});
+
+test.each([
+  { name: "taken off before it was read", since: [-1], left: ["1 Rings", "1 Fries"] },
+  { name: "taken off one that was read", before: 2, since: [-1], left: ["2 Rings", "1 Fries"] },
+  { name: "taken off both", before: 1, since: [-2], left: ["1 Rings", "1 Fries"] },
+  { name: "taken off before it was read, and wanted again", since: [-1, 1], left: ["1 Rings", "1 Fries"] },
+  { name: "taken off elsewhere", since: [-1], at: "bar", left: ["2 Rings", "1 Fries"] },
+])("a late ticket asks for nothing that was $name", ({ before = 0, since, at = "fryer", left }) => {
+  const ticket = (requestedAt: number, rings: number, more: object[] = []): Partial<PrintJob> => ({
+    kv2PrinterId: "fryer",
+    status: "done",
+    requestedAt,
+    orderPayload: {
+      ...(rings < 0 && { type: "cancel_after_kitchen" }),
+      items: [{ lineId: "a", name: "Rings", quantity: Math.abs(rings) }, ...more],
+    },
+  });
+  const others = since.map((rings, place) => ({ ...ticket(3 + place, rings), kv2PrinterId: at }));
+  const late = ticket(2, 2, [{ lineId: "b", name: "Fries", quantity: 1 }]);
+  const wanted = withoutTakenBack(late, [...others, ...(before ? [ticket(1, before)] : [])]);
+  const items = wanted?.orderPayload?.items as { quantity: number; name: string }[];
+  expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);
 });
 
 test("an order too large for a print job is asked for once, whatever receipt a counter prints in the kitchen", () => {
