@@ -31,7 +31,8 @@ async function sendOrder() {
   return answer;
 }
 
-const readMenu = () => fetch("/online-order/menu" + location.search, { signal: AbortSignal.timeout(20_000) }).then((response) => response.json());
+// older phones know no such limit, and order all the same
+const readMenu = () => fetch("/online-order/menu" + location.search, { signal: AbortSignal.timeout?.(20_000) }).then((response) => response.json());
 
 let shown;
 function showMenu(menu) {

@@ -196,7 +196,7 @@ async function send(address, order) {
   keepUnanswered([...recent.filter((each) => each !== own), own]);
   const before = unanswered.slice(0, -1).map((each) => each.key);
   const body = JSON.stringify({ ...order, key: own.key, before });
-  const response = await fetch(address, { method: "POST", body, signal: AbortSignal.timeout(20_000) });
+  const response = await fetch(address, { method: "POST", body, signal: AbortSignal.timeout?.(20_000) });
   const answer = await response.json();
   const earlier = unanswered.find((each) => each !== own && each.key === answer.key);
   keepUnanswered([]);
