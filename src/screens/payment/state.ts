@@ -123,6 +123,8 @@ export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Paymen
   const asked = method ? due.due : dueOf(order, "cash", fees).due;
   // there are no parts of a cent
   const part = partOf(asked, tender.parts) || asked;
-  const tendered = tenderedCents(tender, asked);
+  // a tapped note is cash: it can lie between what is due so and what a card has to pay
+  const given = method === "card" && tender.isNote ? { ...tender, digits: "" } : tender;
+  const tendered = tenderedCents(given, asked);
   return { ...due, asked, part, tendered, change: tendered - (tendered > part ? part : asked) };
 }

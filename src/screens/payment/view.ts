@@ -85,11 +85,11 @@ function head(payment: Payment | undefined, order: TodayOrderRow | undefined): T
 function body(order: TodayOrderRow, payment: Payment): TemplateResult {
   const figures = figuresOf(order, payment);
   const isPaid = figures.due <= 0;
-  const [cash, card] = (["cash", "card"] as const).map((way) => dueOf(order, way, payment.fees).due);
-  const { digits, parts } = payment.tender;
-  const atMost = Number(digits) || Number.POSITIVE_INFINITY;
+  const cash = figuresOf(order, { ...payment, method: "cash" });
+  const card = figuresOf(order, { ...payment, method: "card" });
   // named only where the guest has a choice
-  const cost = (cents: Cents = 0) => (cash === card ? undefined : Math.min(partOf(cents, parts), atMost));
+  const cost = ({ tendered, part }: Figures) =>
+    cash.due === card.due ? undefined : Math.min(tendered, part);
   const ordered = html`<div class="pay-order">
     <ul id="itemsList" class="pay-items">${items(order)}</ul>
     <ul id="breakdown" class="pay-breakdown">${breakdown(order, figures)}</ul>
