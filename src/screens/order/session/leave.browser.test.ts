@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
 import { firstPicks } from "../../../services/menu/rules/quick/quick-choices";
+import { readLine } from "../../../services/orders/rules/items/line";
+import { beginNewOrder } from "../commands";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu, showMenu } from "../quick/menu";
-import { change, getState } from "../state";
+import { cart, change, getState } from "../state";
 import { clearOrder } from "./leave";
+import { startSession } from "./open";
 
 test("what was chosen for a dish that is not in the cart yet does not wait for the next guest", () => {
   showMenu({
@@ -29,4 +32,14 @@ test("what was chosen for a dish that is not in the cart yet does not wait for t
   });
   clearOrder();
   expect(getState().picks).toEqual({ path: ["drinks"], chosen: {} });
+});
+
+test("an order that was closed while its screen was still loading goes on with the next tap on New Order", () => {
+  const { stored, ...soup } = readLine({ lineId: "soup", name: "Soup", price: 5 });
+  startSession();
+  beginNewOrder("first");
+  cart.set([soup]);
+  beginNewOrder("second");
+  expect([cart.lines, getState().session.nonce]).toEqual([[soup], "second"]);
+  clearOrder();
 });

@@ -1,5 +1,6 @@
 import { readNumber } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
+import { GUEST_WAITS } from "../../../services/cart/cart";
 import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
@@ -17,8 +18,15 @@ import { clearOrder, leaveScreen } from "./leave";
 /** What the shell opens the screen for. */
 export function startSession(): void {
   beginNewOrder.fill((nonce) => {
+    const { session } = getState();
     // the frame was loaded anew: the order goes on
-    if (nonce === getState().session.nonce) return;
+    if (nonce === session.nonce) return;
+    // so does one that somebody has closed before this screen was there to ask
+    if (session.mode === "new" && !isInRegister && isGuestWaiting()) {
+      change({ session: { ...session, nonce } });
+      showToast("This order was left open.", "info", { place: "left" });
+      return;
+    }
     clearOrder({ nonce, mode: "new" });
     change({ picks: undefined, isAdminMode: false });
   });
@@ -32,6 +40,8 @@ export function startSession(): void {
   });
   goBack.fill(() => void leaveScreen());
 }
+
+const isGuestWaiting = () => cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < GUEST_WAITS;
 
 /**
  * Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. Answers false
