@@ -7,16 +7,22 @@ let tapped: string[] = [];
 const TEA: Point = [50, 50];
 const SOUP: Point = [150, 50, 1];
 const ROLL: Point = [250, 50, 1];
+/** From the name of a dish, in the lower half, to its picture. */
+const rolled = ([x, y, finger]: Point): Point => [x, y - 10, finger];
 
 beforeEach(() => {
   tapped = [];
   const dishes = ["tea", "soup", "roll"].map((name, at) => {
     const dish = document.createElement("button");
     dish.style = `position: fixed; left: ${100 * at}px; top: 0; width: 100px; height: 100px`;
+    dish.innerHTML = '<div style="height: 40px"></div>'.repeat(2);
     dish.onclick = () => tapped.push(name);
     return dish;
   });
-  document.body.replaceChildren(...dishes);
+  const note = document.createElement("input");
+  note.onchange = () => tapped.push(note.value);
+  document.body.replaceChildren(...dishes, note);
+  note.focus();
 });
 
 test.each<[string, () => Promise<unknown>, string[]]>([
@@ -27,7 +33,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
       await fingers("Start", TEA, SOUP);
       await fingers("End");
       // and then a mouse
-      await userEvent.click(document.body.lastElementChild!);
+      await userEvent.click(document.querySelector("button:last-of-type")!);
     },
     ["tea", "soup", "roll"],
   ],
@@ -43,6 +49,25 @@ test.each<[string, () => Promise<unknown>, string[]]>([
       await fingers("End");
     },
     ["soup", "roll"],
+  ],
+  [
+    "two fingertips on one dish",
+    async () => {
+      await fingers("Start", SOUP, [170, 50, 2]);
+      await fingers("End");
+    },
+    ["soup"],
+  ],
+  [
+    "a thumb that rolls, after something was typed",
+    async () => {
+      await userEvent.keyboard("hot");
+      await fingers("Start", TEA);
+      await fingers("Start", TEA, SOUP);
+      await fingers("Move", TEA, rolled(SOUP));
+      await fingers("End", rolled(SOUP));
+    },
+    ["hot", "soup"],
   ],
 ])("%s", async (_, touch, expected) => {
   await touch();

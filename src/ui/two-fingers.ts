@@ -6,15 +6,17 @@
 /** A finger that stays longer rests, or waits for something else than a tap. */
 const LONGEST_TAP = 500;
 
+/** Two fingertips that press one button come closer after each other than those of a hand that drums on it. */
+const TOGETHER = 50;
+
+const CONTROLS = "a[href], button, input, select, textarea, summary, label, [tabindex]";
+
 const fingers = new Map<number, PointerEvent>();
 let areTwo = false;
 
 if (typeof addEventListener === "function") {
-  // only what nobody has stopped: a hurried second tap is none
-  addEventListener("pointerdown", (finger) => {
-    fingers.set(finger.pointerId, finger);
-    areTwo = false;
-  });
+  // below the window, where a hurried second tap is stopped: that is none
+  document.addEventListener("pointerdown", beginTap, true);
   // comes next, but for a mouse
   addEventListener(
     "touchstart",
@@ -23,20 +25,39 @@ if (typeof addEventListener === "function") {
     },
     { capture: true, passive: true },
   );
-  addEventListener("pointercancel", ({ pointerId }) => fingers.delete(pointerId), true);
+  // a long press has its own answer
+  for (const end of ["pointercancel", "contextmenu"] as const)
+    addEventListener(end, (event) => fingers.delete((event as PointerEvent).pointerId), true);
   addEventListener("pointerup", endTap);
   // should a browser make one after all
   addEventListener("click", dropOwnClick, true);
 }
 
+function beginTap(finger: PointerEvent): void {
+  areTwo = false;
+  const control = controlAt(finger.target);
+  const isWith = ({ target, timeStamp }: PointerEvent) =>
+    finger.timeStamp - timeStamp < TOGETHER && controlAt(target) === control;
+  if (control && [...fingers.values()].some(isWith)) finger.stopImmediatePropagation();
+  else fingers.set(finger.pointerId, finger);
+}
+
+const controlAt = (target: EventTarget | null) => (target as Element).closest<HTMLElement>(CONTROLS);
+
 function endTap({ pointerId, timeStamp, clientX, clientY }: PointerEvent): void {
   const finger = fingers.get(pointerId);
   fingers.delete(pointerId);
   if (!areTwo || !finger || timeStamp - finger.timeStamp > LONGEST_TAP) return;
-  // it has slid off, or something has come under it
   const target = document.elementFromPoint(clientX, clientY);
-  if (!target || target !== finger.target || target.closest(":disabled")) return;
+  const control = target && controlAt(target);
+  // it has slid off, or something has come under it
+  if (!target || control !== controlAt(finger.target) || target.closest(":disabled")) return;
   const place = { clientX, clientY, bubbles: true, cancelable: true };
+  // a field tells what was typed into it when it loses the focus
+  if (target.dispatchEvent(new MouseEvent("mousedown", place))) {
+    if (control) control.focus({ preventScroll: true });
+    else (document.activeElement as HTMLElement | null)?.blur();
+  }
   target.dispatchEvent(new PointerEvent("click", { detail: 1, ...place }));
 }
 
