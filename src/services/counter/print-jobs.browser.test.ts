@@ -29,7 +29,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
       orderId,
       kind,
       sentence: "Out of paper.",
-      printAgain: async () => void printed.push(jobId),
+      printAgain: async (isWanted) => void (isWanted && printed.push(jobId)),
     });
   };
   fail("stands", "first");

@@ -43,13 +43,13 @@ export function startPrintJobs(branch: string): void {
     /** The orders of which nothing has come out there: what was never asked for, nobody takes back. */
     const unheard = new Set<string | undefined>();
     for (const [, ticket] of tickets) {
-      if (isForNobody(ticket)) {
+      const isGone = isForNobody(ticket);
+      if (isGone) {
         if (ticket.kind === "first") unheard.add(ticket.orderId);
         showPanelFriendlyMessage(`Order #${ticket.order} was cancelled: its ticket is not printed.`);
-        continue;
       }
-      if (ticket.kind === "taken back" && unheard.has(ticket.orderId)) continue;
-      ticket.printAgain?.().catch((error) => {
+      const isWanted = !isGone && !(ticket.kind === "taken back" && unheard.has(ticket.orderId));
+      ticket.printAgain?.(isWanted).catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
       });

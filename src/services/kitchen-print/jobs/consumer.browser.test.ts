@@ -166,7 +166,7 @@ test("tickets that failed before the till was loaded anew come out in their orde
     },
   });
   await own.setFaults({ documents: [{ path: `branches/${own.branch}/printJobs/taken`, lateMs: 500 }] });
-  await Promise.all([taken, takenBack].map(consumer.printAgain));
+  await Promise.all([taken, takenBack].map((job) => consumer.printAgain(job)));
   await expect.poll(() => papers).toEqual(["taken", "taken back"]);
   await own.setFaults({});
   consumer.end();

@@ -128,8 +128,11 @@ interface Consumer {
   hasPrinted(job: Job): boolean;
   /** Whether it is this one of the device's windows that prints. */
   isAtWork(): boolean;
-  /** For a ticket that did not come out, once somebody has seen to the printer, or that waits for another device. */
-  printAgain(job: Job): Promise<void>;
+  /**
+   * For a ticket that did not come out, once somebody has seen to the printer, or that waits for another device. One that
+   * is not wanted any more ends without paper, so that no till asks for it.
+   */
+  printAgain(job: Job, isWanted?: boolean): Promise<void>;
   end(): void;
 }
 
@@ -228,7 +231,12 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     look: () => look(),
     hasPrinted: (job) => Boolean(knownOf(job).paper ?? knownOf(job).again),
     isAtWork: () => isAtWork,
-    async printAgain(job) {
+    async printAgain(job, isWanted = true) {
+      if (!isWanted) {
+        known.set(job.id, { paper: "out", restsUntil: Infinity });
+        note(job, { status: "done", ...outcomeGone() });
+        return;
+      }
       const { paper, again } = knownOf(job);
       if (paper === "failed" || paper === "left") {
         known.set(job.id, { again: job, restsUntil: 0 });
@@ -307,9 +315,11 @@ const claimBy = (deviceId: string, claimId = timedId("claim"), marks = { increme
 const outcomeGone = () => ({ error: deleteField(), result: deleteField(), printedAt: deleteField() });
 
 /** After a power cut somebody has to look whether it came out this time. Nobody waits for the cloud. */
-function noteNextTry(job: Job, deviceId: string): void {
-  updateDoc(refOf(job), { ...claimBy(deviceId), ...outcomeGone() }).catch((error) =>
-    console.warn("[PRINT JOBS] The next try was not noted:", messageOf(error)),
+const noteNextTry = (job: Job, deviceId: string) => note(job, { ...claimBy(deviceId), ...outcomeGone() });
+
+function note(job: Job, news: UpdateData<Partial<PrintJob>>): void {
+  updateDoc(refOf(job), news).catch((error) =>
+    console.warn("[PRINT JOBS] What became of a ticket was not noted:", messageOf(error)),
   );
 }
 

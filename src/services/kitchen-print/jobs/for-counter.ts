@@ -38,7 +38,7 @@ export interface TicketTrouble {
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
   /** Set where this device prints it. */
-  printAgain?: () => Promise<void>;
+  printAgain?: (isWanted?: boolean) => Promise<void>;
   /** It was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
   isOwn?: boolean;
 }
@@ -91,13 +91,15 @@ export function startPanelPrintJobs(branch: string): () => void {
       },
       printed: markPrinted,
       failed: (job, help, error) =>
-        tell(troubleOf(job, help ?? failureText(job, error), () => consumer.printAgain(job))),
+        tell(
+          troubleOf(job, help ?? failureText(job, error), (isWanted) => consumer.printAgain(job, isWanted)),
+        ),
     });
     isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
       consumer.isAtWork() && canPrint(job) && (job.status === "error" ? isHere(job) : canTakeOver(job))
-        ? () => consumer.printAgain(job)
+        ? (isWanted) => consumer.printAgain(job, isWanted)
         : undefined;
     endings.push(
       consumer.end,
