@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
@@ -280,16 +281,17 @@ function chips(
     const toggle = () =>
       set({ groupIds: groupIds.includes(id) ? groupIds.filter((one) => one !== id) : [...groupIds, id] });
     return html`<label class="printers-chip">
-      <input type="checkbox" class="ui-tick" .checked=${groupIds.includes(id)} ?disabled=${isLocked} @change=${toggle} />${label}
+      <input type="checkbox" class="ui-tick" .checked=${live(groupIds.includes(id))} ?disabled=${isLocked} @change=${toggle} />${label}
     </label>`;
   };
   const all = chip(GROUP_ALL_ID, "All", isMain || isWhole);
   if (isMain) return html`${all}${groups.map(({ id, name }) => chip(id, name, true))}`;
   const own = ownGroupOf(printer);
+  // a tick must not move the others under the finger
   const offered = new Set([
     own,
-    ...groupIds.filter((id) => id !== GROUP_ALL_ID),
     ...groups.map(({ id }) => id),
+    ...groupIds.filter((id) => id !== GROUP_ALL_ID),
   ]);
   const nameOf = (id: string) => (id === own ? printer.name : groupName(id));
   return html`${all}${[...offered].map((id) => chip(id, nameOf(id), false))}
