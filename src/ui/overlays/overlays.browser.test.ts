@@ -56,6 +56,19 @@ test("a hurried second tap that a busy machine delivers late does nothing to wha
   await expect.poll(() => answers).toEqual([true]);
 });
 
+test("a slow finger that lets go on a question which has come under it does not answer that", async () => {
+  document.body.append(control);
+  control.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  const answer = askConfirm({ title: "Void #1?" });
+  const ok = page.getByRole("button", { name: "OK" });
+  await expect.element(ok).toBeVisible();
+  // browsers make it where the finger is by then
+  ok.element().dispatchEvent(new PointerEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
+  await expect.element(dialog).toBeVisible();
+  await userEvent.click(ok);
+  expect(await answer).toBe(true);
+});
+
 test("a tap that is meant reaches what lies below it, though a busy machine has not uncovered that yet", () => {
   document.body.append(control);
   let count = 0;

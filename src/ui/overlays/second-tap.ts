@@ -9,7 +9,7 @@ const REACH = 40;
 
 let changedAt = 0;
 /** `at` is when the finger came, however late the screen hears of it. */
-let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, hasChanged: false };
+let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, hasChanged: false, target: null as Node | null };
 let enterAt = Number.NEGATIVE_INFINITY;
 let shield: HTMLElement | undefined;
 
@@ -42,7 +42,7 @@ export function noteTaps(view: Window): void {
       const isHere = Math.abs(x - tap.x) <= REACH && Math.abs(y - tap.y) <= REACH;
       // a busy machine delivers it when the cover has gone
       isSecond = tap.hasChanged && isHere && at - tap.at < DOUBLE_MS;
-      tap = { x, y, at, hasChanged: false };
+      tap = { x, y, at, hasChanged: false, target: target as Node };
       // a tap elsewhere in between: the next one here is meant
       if (target !== shield) shield?.remove();
       if (isSecond) drop(event);
@@ -53,10 +53,15 @@ export function noteTaps(view: Window): void {
     "click",
     (event) => {
       // that of a key has no count
-      if (isSecond && event.detail > 0) drop(event);
+      if ((isSecond || isOnNews(event.target as Node)) && event.detail > 0) drop(event);
     },
     true,
   );
+}
+
+/** A slow finger lets go of what has come under it meanwhile, and the browser makes a click on that. */
+function isOnNews(target: Node): boolean {
+  return tap.hasChanged && !target.contains(tap.target) && !tap.target?.contains(target);
 }
 
 function dropSecondEnter(event: KeyboardEvent): void {
