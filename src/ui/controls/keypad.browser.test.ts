@@ -1,7 +1,8 @@
-import { render } from "lit-html";
+import { html, render } from "lit-html";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { amountEntry, typeKey } from "./keypad";
+import { fingers } from "../../../tests/fingers";
+import { amountEntry, keypad, typeKey } from "./keypad";
 
 test("an amount comes from taps, keys and the clipboard alike", async () => {
   let digits = "2003";
@@ -60,6 +61,20 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
     await userEvent.paste();
     await expect.element(field, { message: text }).toHaveValue(shown!);
   }
+});
+
+test("on a phone a dialog can be scrolled by its keys, which types nothing", async () => {
+  let digits = "";
+  const keys = keypad("pin", (key) => {
+    digits += key;
+  });
+  render(html`<div class="ui-modal-body" style="height: 150px; overflow: auto">${keys}</div>`, document.body);
+  const body = document.querySelector(".ui-modal-body")!;
+  for (const y of [100, 70, 40, 10]) await fingers(y === 100 ? "Start" : "Move", [50, y]);
+  await fingers("End");
+  await expect.poll(() => body.scrollTop).toBeGreaterThan(0);
+  await userEvent.click(page.getByRole("button", { name: "8" }));
+  expect(digits).toBe("8");
 });
 
 test.each([

@@ -55,15 +55,23 @@ function stayInField(event: Event): void {
   event.preventDefault();
 }
 
+/** A dialog that is higher than the window, as on a phone, is scrolled by its keys, too: there a key counts when it is let go. */
+let mayScroll = false;
+
 /**
  * For presses and clicks on all keys, which say by `data-key` what they are. A key counts when it is touched: browsers make no
  * click of two taps that overlap, as thumbs in a hurry make them, nor of a finger that slides, and an amount would lack digits.
  */
 export function pressKeys(onKey: (key: Key) => void): (event: PointerEvent) => void {
   return ({ type, target, button, detail }) => {
+    const place = target as Element;
+    if (type === "pointerdown") {
+      const body = place.closest(".ui-modal-body");
+      mayScroll = body !== null && body.scrollHeight > body.clientHeight;
+    }
     // a click that no press has begun comes from a keyboard or a screen reader
-    const counts = type === "click" ? detail === 0 : button === 0;
-    const key = (target as Element).closest<HTMLElement>("[data-key]")?.dataset.key;
+    const counts = type === "click" ? mayScroll || detail === 0 : !mayScroll && button === 0;
+    const key = place.closest<HTMLElement>("[data-key]")?.dataset.key;
     if (counts && key) onKey(key as Key);
   };
 }
