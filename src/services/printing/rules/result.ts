@@ -22,7 +22,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/disabled|not enabled|not configured/, "is switched off. Switch it on in Settings, Printer Setup."],
   [
     /virtual pdf/,
-    "would save a file instead of printing. Choose the receipt printer in Settings, Printer Setup.",
+    "would save a file instead of printing. Choose another printer in Settings, Printer Setup.",
   ],
   [/windows printer name/, "has no printer chosen. Choose one in Settings, Printer Setup."],
   [/missing printer ip/, "has no network address. Enter it in Settings, Printer Setup."],
