@@ -21,7 +21,9 @@ beforeEach(() => {
   });
   const note = document.createElement("input");
   note.onchange = () => tapped.push(note.value);
-  document.body.replaceChildren(...dishes, note);
+  const frame = document.createElement("iframe");
+  frame.style = "position: fixed; top: 100px; left: 0";
+  document.body.replaceChildren(...dishes, note, frame);
   note.focus();
 });
 
@@ -49,6 +51,16 @@ test.each<[string, () => Promise<unknown>, string[]]>([
       await fingers("End");
     },
     ["soup", "roll"],
+  ],
+  [
+    "a thumb that rests in another frame",
+    async () => {
+      await fingers("Start", [50, 150]);
+      await fingers("Start", [50, 150], SOUP);
+      await fingers("End", SOUP);
+      await fingers("End");
+    },
+    ["soup"],
   ],
   [
     "two fingertips on one dish",

@@ -17,11 +17,11 @@ let areTwo = false;
 if (typeof addEventListener === "function") {
   // below the window, where a hurried second tap is stopped: that is none
   document.addEventListener("pointerdown", beginTap, true);
-  // comes next, but for a mouse
+  // comes next, but for a mouse: a pen beside a finger is the first of its kind
   addEventListener(
     "touchstart",
     ({ touches }) => {
-      areTwo = touches.length > 1;
+      areTwo ||= touches.length > 1;
     },
     { capture: true, passive: true },
   );
@@ -34,7 +34,8 @@ if (typeof addEventListener === "function") {
 }
 
 function beginTap(finger: PointerEvent): void {
-  areTwo = false;
+  // the other one may have come to another frame, or to one that has closed since
+  areTwo = !finger.isPrimary;
   const control = controlAt(finger.target);
   const isWith = ({ target, timeStamp }: PointerEvent) =>
     finger.timeStamp - timeStamp < TOGETHER && controlAt(target) === control;
