@@ -121,10 +121,11 @@ export interface Figures extends Due {
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
   const due = dueOf(order, method, fees);
   const asked = method ? due.due : dueOf(order, "cash", fees).due;
-  // there are no parts of a cent
-  const part = partOf(asked, tender.parts) || asked;
   // a tapped note is cash: it can lie between what is due so and what a card has to pay
   const given = method === "card" && tender.isNote ? { ...tender, digits: "" } : tender;
   const tendered = tenderedCents(given, asked);
+  // what is typed for a card is all for the bill; and there are no parts of a cent
+  const isForBill = method === "card" && given.digits !== "";
+  const part = (!isForBill && partOf(asked, tender.parts)) || asked;
   return { ...due, asked, part, tendered, change: tendered - (tendered > part ? part : asked) };
 }
