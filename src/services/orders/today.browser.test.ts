@@ -112,6 +112,14 @@ const addSoup: Step = (store) =>
     patch: { items: soups(2), customerName: "Ann" },
     startItems: soups(1),
   });
+const sendSoup: Step = (store) => {
+  const edit = { items: soups(2), startItems: soups(1), idempotencyKey: "edit_1" };
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", orderId: "K1" as ClientOrderId };
+  enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload: { ...said, ...edit } });
+  const { items, ...more } = edit;
+  store.applyLocalEdit({ orderId: "K1", patch: { items }, ...more });
+  removeTask(QUEUES.orderEdits, "edit");
+};
 const name = change({ customerName: "Ann" });
 const settle: Step = (store) => store.settleChanges();
 const learn: Step = () => writeResolvedOrder("loc_1", { orderId: "K1" });
@@ -273,6 +281,17 @@ test.each<[string, Step[], string]>([
     "a second soup and a name came to the cloud with the order itself, and were taken off since",
     [take, queueSoups, addSoup, cloud(copy(1, { items: soups(1), total: 10.8 }))],
     "K1 10.8 pending",
+  ],
+  [
+    "a second soup was sent while only the answer about the order itself is missing, then a copy from before",
+    [
+      take,
+      queueSoups,
+      cloud(copy(1, { items: soups(1), total: 10.8 })),
+      sendSoup,
+      cloud(copy(2, { items: soups(1), total: 10.8 })),
+    ],
+    "K1 21.6 pending",
   ],
   ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],
   [

@@ -197,7 +197,7 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
   const isUnsent = tasks.some(({ isRefused }) => !isRefused);
   const refused = queuedPaymentsOf(tasks.filter(isRefusedCard));
   const order = refused.length > 0 ? withoutPayments(known, refused) : known;
-  const open = withQueuedVoid(withQueuedEdit(withEditsInOrder(order.changes, tasks), tasks), tasks);
+  const open = withQueuedVoid(withQueuedEdit(withEditsInOrder(order, tasks), tasks), tasks);
   const changes = Object.entries(open).map(([kind, { sentAt = now, ...change }]) => [
     kind,
     isUnsent ? change : { ...change, sentAt },
@@ -211,10 +211,14 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
   return haveSameContent({ payments: [], ...known }, next) ? known : next;
 }
 
-/** While an order waits to be created and no edit of it does, those that were made are in its own task. */
-function withEditsInOrder(changes: TodayOrder["changes"], tasks: readonly TaskOf[]): TodayOrder["changes"] {
+/**
+ * While an order waits to be created and no edit of it does, those that were made are in its own task. Once the cloud has it,
+ * that task waits for its answer alone, and edits have been sent by themselves.
+ */
+function withEditsInOrder({ source, changes }: TodayOrder, tasks: readonly TaskOf[]): TodayOrder["changes"] {
   const { edit } = changes;
-  const isWhole = tasks.some(({ payload }) => "cartItems" in payload) && !queuedEditOf(tasks);
+  const isWaiting = source !== "cloud" && tasks.some(({ payload }) => "cartItems" in payload);
+  const isWhole = isWaiting && !queuedEditOf(tasks);
   if (!isWhole || !edit?.lineEdits) return changes;
   const lineEdits = edit.lineEdits.map((each) => ({ ...each, isInOrder: true }));
   return { ...changes, edit: { ...edit, lineEdits } };
