@@ -1,4 +1,6 @@
+import { readTime } from "../../../src/base/time";
 import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
+import { withoutTakenBack } from "../../../src/services/kitchen-print/rules/late-ticket";
 import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { isReplaced } from "../../../src/services/orders/rules/state";
@@ -19,15 +21,18 @@ interface Ticket {
   takesBack: boolean;
   /** As it reads on paper. */
   text: string;
+  /** The same if it came out late, without what was taken back by then; empty when nothing is left. */
+  late: string;
 }
 
 const STATIONS = ["main", COLD];
 
 /** Each dish was asked for once, and each ticket came out once; of what did not come out each till has told. */
 export function checkKitchen({ shop }: Run): void {
-  const tickets = shop.cloud
+  const jobs = shop.cloud
     .find({ collection: `branches/${BRANCH}/printJobs` })
-    .map(({ path, fields }) => toTicket(path, fields as unknown as PrintJob));
+    .map(({ path, fields }) => ({ ...(fields as unknown as StoredJob), id: path.split("/").at(-1)! }));
+  const tickets = jobs.map((job) => toTicket(job, jobs));
   checkPapers(shop, tickets);
   const orders = ordersInCloud(shop)
     .filter((order) => !isReplaced(order) && !order.noshow)
@@ -56,10 +61,10 @@ export function checkKitchen({ shop }: Run): void {
 
 function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
   const papers = shop.devices.flatMap(({ printing }) => printing.papers.map(readTicket));
-  const takeAway = ({ text }: Ticket) => {
-    const at = papers.indexOf(text);
+  const takeAway = ({ text, late }: Ticket) => {
+    const at = papers.indexOf(papers.includes(text) ? text : late);
     if (at >= 0) papers.splice(at, 1);
-    return at >= 0;
+    return at >= 0 || late === "";
   };
   const isTold = ({ id }: Ticket) => shop.devices.every(({ toldOfTickets }) => toldOfTickets.get(id));
   for (const ticket of tickets.filter(({ status }) => status !== "error")) {
@@ -73,14 +78,24 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
   for (const text of papers) shop.fault("kitchen", `has once too often ${text}`);
 }
 
-function toTicket(path: string, { kv2PrinterId: station = "", status, orderPayload = {} }: PrintJob): Ticket {
+type StoredJob = PrintJob & { id: string; printedAt?: unknown };
+
+function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
+  const { id, orderId, kv2PrinterId: station = "", status, orderPayload = {} } = job;
   const takesBack = orderPayload.type === "cancel_after_kitchen";
+  const textOf = ({ orderPayload: { displayNumber, items } = {} }: PrintJob) => {
+    const dishes = (items as OrderItem[])
+      .filter((item) => goesTo(station, item))
+      .map(({ quantity, name }) => `${takesBack ? "-" : ""}${quantity} ${name}`);
+    return inWords(station, `#${displayNumber}`, dishes);
+  };
+  const out = readTime(job.printedAt) ?? 0;
+  const before = jobs.filter(
+    (other) => other !== job && other.orderId === orderId && (readTime(other.claimedAt) ?? out) < out,
+  );
+  const left = withoutTakenBack(job, before);
   const items = orderPayload.items as OrderItem[];
-  const dishes = items
-    .filter((item) => goesTo(station, item))
-    .map(({ quantity, name }) => `${takesBack ? "-" : ""}${quantity} ${name}`);
-  const text = inWords(station, `#${orderPayload.displayNumber}`, dishes);
-  return { id: path.slice(path.lastIndexOf("/") + 1), station, status, items, takesBack, text };
+  return { id, station, status, items, takesBack, text: textOf(job), late: left ? textOf(left) : "" };
 }
 
 function readTicket(lines: readonly string[]): string {

@@ -369,12 +369,20 @@ test.each([
   { name: "taken off both", before: 1, since: [-2], left: ["1 Rings", "1 Fries"] },
   { name: "taken off before it was read, and wanted again", since: [-1, 1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off elsewhere", since: [-1], at: "bar", left: ["2 Rings", "1 Fries"] },
-])("a late ticket asks for nothing that was $name", ({ before = 0, since, at = "fryer", left }) => {
+  // the cook may have it by the ticket of the whole order, and would take it off there
+  {
+    name: "taken off, but for a bill",
+    since: [-1],
+    of: { parentOrderId: "o1" },
+    left: ["2 Rings", "1 Fries"],
+  },
+])("a late ticket asks for nothing that was $name", ({ before = 0, since, at = "fryer", of = {}, left }) => {
   const ticket = (requestedAt: number, rings: number, more: object[] = []): Partial<PrintJob> => ({
     kv2PrinterId: "fryer",
     status: "done",
     requestedAt,
     orderPayload: {
+      ...of,
       ...(rings < 0 && { type: "cancel_after_kitchen" }),
       items: [{ lineId: "a", name: "Rings", quantity: Math.abs(rings) }, ...more],
     },

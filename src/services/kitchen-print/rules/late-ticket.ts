@@ -15,7 +15,9 @@ export function withoutTakenBack<Job extends Partial<PrintJob>>(
   late: Job,
   others: readonly Partial<PrintJob>[],
 ): Job | undefined {
-  if (takesBack(late)) return late;
+  const { parentOrderId, mergedFrom } = recordOf(late.orderPayload);
+  // the dishes of a split or merged order can stand on the ticket of an earlier one, from which the cook would take them off
+  if (takesBack(late) || parentOrderId || mergedFrom) return late;
   const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? 0;
   const printer = kv2PrinterIdFromJob(late);
   const out = others.filter(
