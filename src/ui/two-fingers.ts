@@ -58,6 +58,8 @@ function endTap({ pointerId, timeStamp, clientX, clientY }: PointerEvent): void 
   if (target.dispatchEvent(new MouseEvent("mousedown", place))) {
     if (control) control.focus({ preventScroll: true });
     else (document.activeElement as HTMLElement | null)?.blur();
+    // only a real press opens it by itself; older browsers cannot do it otherwise
+    if (control instanceof HTMLSelectElement) control.showPicker?.();
   }
   target.dispatchEvent(new PointerEvent("click", { detail: 1, ...place }));
 }
