@@ -65,12 +65,19 @@ test("what this till has still to send counts once, as it will be, and takes the
     ...{ id, clientOrderId, screenKey: id, total: 10, paymentStatus: "paid", createdAt: at(25) },
     __v2LocalMeta: { source, pendingEdit: false, pendingPayment: true, localUpdatedAt: at(25) },
   });
-  const rows = [rowOf("loc_1", "loc_1", "local_order"), rowOf("paid here", "loc_2", "cloud")];
+  // by a part payment an order of the day before counts today
+  const deposit = { createdAt: at(24), updatedAt: at(24), paymentStatus: "pending", cashPaid: 4 };
+  const rows = [
+    rowOf("loc_1", "loc_1", "local_order"),
+    rowOf("paid here", "loc_2", "cloud"),
+    { ...rowOf("deposit", "loc_3", "cloud"), ...deposit },
+  ];
   Object.assign(parent, { __psV2TodayOrdersStore: { listAll: () => rows } });
   const day = dateText(at(25));
   const { sales } = await readRun(branch, { start: day, end: day });
   Object.assign(parent, { __psV2TodayOrdersStore: undefined });
   expect(sales.map(({ order, money }) => [order.id, money.paid]).sort()).toEqual([
+    ["deposit", 400],
     ["loc_1", 1_000],
     ["paid here", 1_000],
     ["the other ticket", 0],

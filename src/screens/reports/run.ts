@@ -194,7 +194,13 @@ function followUnsent(range: Range) {
   const payouts = unsentPayouts();
   return {
     orders: (): readonly ReportOrder[] =>
-      listOrders().filter((order) => hasUnsentWork(order) || orders.has(order.screenKey)),
+      listOrders()
+        .filter((order) => hasUnsentWork(order) || orders.has(order.screenKey))
+        // by its last change an order counts that is paid in part
+        .map((order) => ({
+          ...order,
+          updatedAt: Math.max(readTime(order.updatedAt) ?? 0, order.__v2LocalMeta.localUpdatedAt),
+        })),
     /** Their cash has left the drawer. */
     payouts(read: readonly CloudRecord[]): Payout[] {
       const known = new Set(read.map(({ id }) => id));
