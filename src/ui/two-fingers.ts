@@ -9,7 +9,9 @@ const LONGEST_TAP = 500;
 /** Two fingertips that press one button come closer after each other than those of a hand that drums on it. */
 const TOGETHER = 50;
 
-const CONTROLS = "a[href], button, input, select, textarea, summary, label, [tabindex]";
+const FOCUSED = "a[href], button, input, select, textarea, summary, label, [tabindex]";
+/** Lists take the focus as a whole, and a tap for each entry. */
+const CONTROLS = `${FOCUSED}, [role="option"], li, tr`;
 
 const fingers = new Map<number, PointerEvent>();
 let areTwo = false;
@@ -43,23 +45,23 @@ function beginTap(finger: PointerEvent): void {
   else fingers.set(finger.pointerId, finger);
 }
 
-const controlAt = (target: EventTarget | null) => (target as Element).closest<HTMLElement>(CONTROLS);
+const controlAt = (target: EventTarget | null) => (target as Element).closest(CONTROLS);
 
 function endTap({ pointerId, timeStamp, clientX, clientY }: PointerEvent): void {
   const finger = fingers.get(pointerId);
   fingers.delete(pointerId);
   if (!areTwo || !finger || timeStamp - finger.timeStamp > LONGEST_TAP) return;
   const target = document.elementFromPoint(clientX, clientY);
-  const control = target && controlAt(target);
   // it has slid off, or something has come under it
-  if (!target || control !== controlAt(finger.target) || target.closest(":disabled")) return;
+  if (!target || controlAt(target) !== controlAt(finger.target) || target.closest(":disabled")) return;
   const place = { clientX, clientY, bubbles: true, cancelable: true };
   // a field tells what was typed into it when it loses the focus
   if (target.dispatchEvent(new MouseEvent("mousedown", place))) {
-    if (control) control.focus({ preventScroll: true });
+    const focused = target.closest<HTMLElement>(FOCUSED);
+    if (focused) focused.focus({ preventScroll: true });
     else (document.activeElement as HTMLElement | null)?.blur();
     // only a real press opens it by itself; older browsers cannot do it otherwise
-    if (control instanceof HTMLSelectElement) control.showPicker?.();
+    if (focused instanceof HTMLSelectElement) focused.showPicker?.();
   }
   target.dispatchEvent(new PointerEvent("click", { detail: 1, ...place }));
 }
