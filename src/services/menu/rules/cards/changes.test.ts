@@ -118,11 +118,14 @@ test("what is no card, option or list is left out, and of two with one id the fi
     { ...tea, price: 2 },
   ];
   const kioskMenuData = { categories: null, cards: [soup, null, soup] };
-  const pages = { bar: { cards } };
-  const menu = joinMenu({ menustate: { kioskMenuData, kioskSubmenus: pages, submenus2: pages } });
+  const menu = joinMenu({
+    menustate: { kioskMenuData, kioskSubmenus: { bar: { cards } }, submenus2: { bar: cards } },
+  });
   expect([menu.kioskMenuData, menu.kioskSubmenus.bar, menu.submenus2?.bar]).toEqual([
     { categories: [soup], cards: [] },
-    ...[{ cards: [tea] }, { cards: [tea] }],
+    { cards: [tea] },
+    // the oldest menus have the bare list
+    { id: "bar", cards: [tea] },
   ]);
 });
 

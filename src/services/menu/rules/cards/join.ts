@@ -82,7 +82,10 @@ function soundSubmenu(fields: Fields): MenuSubmenu {
 /** Those of older menus, which some programs still keep. The oldest have a bare list for each. */
 function soundPages(stored: Record<string, MenuSubmenu>): Record<string, MenuSubmenu> {
   return Object.fromEntries(
-    Object.entries(stored).map(([id, page]) => [id, isRecord(page) ? soundSubmenu(page) : page]),
+    Object.entries(stored).map(([id, page]) => [
+      id,
+      soundSubmenu(isRecord(page) ? page : { id, cards: page }),
+    ]),
   );
 }
 
