@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { fingers, letTimePass, type Point } from "../../tests/fingers";
+import { ignoreSecondTap } from "./overlays/second-tap";
 import "./two-fingers";
 
 let tapped: string[] = [];
@@ -16,7 +17,11 @@ beforeEach(() => {
     const dish = document.createElement("button");
     dish.style = `position: fixed; left: ${100 * at}px; top: 0; width: 100px; height: 100px`;
     dish.innerHTML = '<div style="height: 40px"></div>'.repeat(2);
-    dish.onclick = () => tapped.push(name);
+    dish.onclick = () => {
+      tapped.push(name);
+      // as by a dish that opens something
+      ignoreSecondTap();
+    };
     return dish;
   });
   const note = document.createElement("input");
@@ -33,11 +38,12 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     async () => {
       await fingers("Start", TEA);
       await fingers("Start", TEA, SOUP);
+      await fingers("End", SOUP);
       await fingers("End");
       // and then a mouse
       await userEvent.click(document.querySelector("button:last-of-type")!);
     },
-    ["tea", "soup", "roll"],
+    ["soup", "tea", "roll"],
   ],
   [
     "a thumb that rests on the tablet",

@@ -54,6 +54,8 @@ export function noteTaps(view: Window): void {
     (event) => {
       // that of a key has no count
       if ((isSecond || isOnNews(event.target as Node)) && event.detail > 0) drop(event);
+      // a label hands its click on to its field, and another finger may still make its own
+      else tap.target = view.document;
     },
     true,
   );
