@@ -57,6 +57,6 @@ export async function logIn(page: Page, account: { email: string; password: stri
 /** On the setup card. The journey before may just have left this device: then the card asks whether it is the same one. */
 export async function chooseDevice(screen: Pick<Page, "getByRole">, name: string): Promise<void> {
   await screen.getByRole("button", { name }).click();
-  const same = screen.getByRole("button", { name: "It is this one" });
+  const same = screen.getByRole("button", { name: "Use it here" });
   if (await same.isVisible()) await same.click();
 }

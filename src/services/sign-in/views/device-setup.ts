@@ -38,8 +38,8 @@ const LATE = "The cloud does not answer. The device is created as soon as the co
 const SAME_DEVICE = {
   title: "This device is in use",
   message:
-    "If that is another computer, create a new device for this one: two that share a device print tickets twice.",
-  confirmLabel: "It is this one",
+    "If another computer still works as this device, create a new one here: two that share a device print tickets twice.",
+  confirmLabel: "Use it here",
   dangerous: true,
 };
 
