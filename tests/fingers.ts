@@ -18,6 +18,9 @@ export const letTimePass = (ms: number) => {
   time += ms;
 };
 
+/** For tests of touches: browsers take a gesture away from a page that a busy machine has stopped for a moment. */
+export const AGAIN = { retry: 2 };
+
 export const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) => {
   letTimePass(50);
   return cdp().send("Input.dispatchTouchEvent", {

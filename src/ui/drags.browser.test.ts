@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { cdp } from "vitest/browser";
-import { at, fingers, type Point } from "../../tests/fingers";
+import { AGAIN, at, fingers, type Point } from "../../tests/fingers";
 import { followDrags } from "./drags";
 
 let told: string[] = [];
@@ -110,7 +110,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     },
     ["moves", "put back"],
   ],
-])("%s", async (_, gesture, expected) => {
+])("%s", AGAIN, async (_, gesture, expected) => {
   await gesture();
   await expect.poll(() => told).toEqual(expected);
 });

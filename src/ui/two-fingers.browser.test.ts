@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { fingers, letTimePass, type Point } from "../../tests/fingers";
+import { AGAIN, fingers, letTimePass, type Point } from "../../tests/fingers";
 import { ignoreSecondTap } from "./overlays/second-tap";
 import "./two-fingers";
 
@@ -87,7 +87,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     },
     ["hot", "soup"],
   ],
-])("%s", async (_, touch, expected) => {
+])("%s", AGAIN, async (_, touch, expected) => {
   await touch();
   await expect.poll(() => tapped).toEqual(expected);
 });

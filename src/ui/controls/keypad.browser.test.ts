@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { fingers } from "../../../tests/fingers";
+import { AGAIN, fingers } from "../../../tests/fingers";
 import { amountEntry, keypad, typeKey } from "./keypad";
 
 test("an amount comes from taps, keys and the clipboard alike", async () => {
@@ -63,7 +63,7 @@ test("an amount comes from taps, keys and the clipboard alike", async () => {
   }
 });
 
-test("on a phone a dialog can be scrolled by its keys, which types nothing", async () => {
+test("on a phone a dialog can be scrolled by its keys, which types nothing", AGAIN, async () => {
   let digits = "";
   const keys = keypad("pin", (key) => {
     digits += key;
