@@ -5,7 +5,15 @@ import { indexQuickMenu, levelsOf } from "../quick/quick-tree";
 import { copiesFor } from "./card-copies";
 import { itemDraft, withItemDraft } from "./drafts";
 import { findItems, pathText, pathTo } from "./find-item";
-import { checkGroup, groupFields, groupFormOf, newGroupForm, newRow, withGroupForm } from "./group-form";
+import {
+  checkGroup,
+  groupFields,
+  groupFormOf,
+  mergeOptions,
+  newGroupForm,
+  newRow,
+  withGroupForm,
+} from "./group-form";
 import { takeEntries, withImport } from "./import";
 import {
   checkItem,
@@ -184,6 +192,14 @@ describe("a group of options", () => {
     });
     expect(next.options![0]).not.toHaveProperty("prep");
   });
+});
+
+test("an option that somebody has deleted takes none that has got its name since", () => {
+  const small = { id: "a", label: "Small", price: 3 };
+  const large = { id: "b", label: "Large", price: 5 };
+  const stored = [{ ...large, label: "Small" }];
+  const merged = mergeOptions(stored, [small, large], [small, { ...large, price: 6 }]);
+  expect(merged).toEqual([{ id: "b", label: "Small", price: 6 }]);
 });
 
 test("two people who change options without ids at the same time double none", () => {

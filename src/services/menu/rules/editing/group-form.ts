@@ -166,13 +166,19 @@ export function mergeOptions<Option extends { id?: string; label: string }>(
   wanted: readonly Option[],
 ): Option[] {
   const left = [...stored];
-  // the form has given an id of their own to those without one, and to the second of equal ones
-  const take = ({ id, label }: Option) => {
-    const named = left.findIndex((option) => textOf(option.id) === id);
-    const at = named < 0 ? left.findIndex((option) => textOf(option.label) === label) : named;
+  const take = (isIt: (option: Option) => boolean) => {
+    const at = left.findIndex(isIt);
     return at < 0 ? undefined : left.splice(at, 1)[0];
   };
-  const known = new Map(before.map((was) => [was.id, { was, there: take(was) }]));
+  // all by their ids first: one that is gone would take another that has got its label since
+  const named = before.map((was) => take(({ id }) => textOf(id) === was.id));
+  // the form has given an id of their own to those without one, and to the second of equal ones
+  const known = new Map(
+    before.map((was, at) => [
+      was.id,
+      { was, there: named[at] ?? take(({ label }) => textOf(label) === was.label) },
+    ]),
+  );
   const merged = wanted.flatMap((option) => {
     const { was, there } = known.get(option.id) ?? {};
     if (!was) return option;
