@@ -26,7 +26,7 @@ const CARTS = "zel:cart:v1:";
 export const orderCart = (place: string) => new Cart(`order:${place}`);
 
 /** Later the guest has gone. */
-export const GUEST_WAITS = HOUR;
+const GUEST_WAITS = HOUR;
 
 /** What all screens and windows of the device have in their carts for guests who may still be there. */
 export function listWaitingLines(): CartLine[] {
@@ -107,6 +107,11 @@ export class Cart {
   /** Milliseconds of the device's own clock. */
   get changedAt(): number {
     return this.content.changedAt;
+  }
+
+  /** It has lines for a guest who may still be there. */
+  get isWaiting(): boolean {
+    return this.lines.length > 0 && Math.abs(Date.now() - this.changedAt) < GUEST_WAITS;
   }
 
   set(lines: Lines, mode = this.mode): void {

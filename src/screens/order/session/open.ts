@@ -1,6 +1,5 @@
 import { readNumber } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
-import { GUEST_WAITS } from "../../../services/cart/cart";
 import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
@@ -22,7 +21,7 @@ export function startSession(): void {
     // the frame was loaded anew: the order goes on
     if (nonce === session.nonce) return;
     // so does one that somebody has closed before this screen was there to ask
-    if (session.mode === "new" && !isInRegister && isGuestWaiting()) {
+    if (session.mode === "new" && !isInRegister && cart.isWaiting) {
       change({ session: { ...session, nonce } });
       showToast("This order was left open.", "info", { place: "left" });
       return;
@@ -40,8 +39,6 @@ export function startSession(): void {
   });
   goBack.fill(() => void leaveScreen());
 }
-
-const isGuestWaiting = () => cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < GUEST_WAITS;
 
 /**
  * Nothing of the order before may be saved with this one, so it begins with an empty cart and no customer. Answers false

@@ -1,6 +1,6 @@
 import { randomUuid } from "../../../base/ids";
 import { messageOf, recordOf, textOf } from "../../../base/text";
-import { GUEST_WAITS, orderCart } from "../../../services/cart/cart";
+import { orderCart } from "../../../services/cart/cart";
 import { bringOrder } from "../../../services/counter/bring-order";
 import { coverBoard, getOrdersStore, keepOrder, ordersRead } from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
@@ -84,8 +84,7 @@ async function findLeftOrder(): Promise<Opening | undefined> {
   const cart = orderCart(getWindowName());
   const { mode, key, order, ...session } = recordOf(cart.readNotes().session);
   const [own, clientOrderId] = [textOf(session.nonce), textOf(key)];
-  const isLeft = cart.lines.length > 0 && Math.abs(Date.now() - cart.changedAt) < GUEST_WAITS;
-  if (!isLeft || own === "") return undefined;
+  if (!cart.isWaiting || own === "") return undefined;
   if (mode !== "new") {
     const isSaved = await wasEditedSince(recordOf(order), cart.changedAt);
     return isSaved ? undefined : { own, heading: EDIT };
