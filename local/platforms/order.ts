@@ -7,7 +7,7 @@ import type {
   UberMenuPayload,
   UberModifierGroup,
 } from "../../src/services/channels/rules/uber/types";
-import { withCount } from "../../src/services/menu/rules/quick/quick-entries";
+import { OFF, withCount } from "../../src/services/menu/rules/quick/quick-entries";
 import { type KitchenTexts, readKitchenTexts } from "../../src/services/orders/rules/items/kitchen-texts";
 import type { CloudOrderItem, PlaceOrderResponse } from "../../src/services/orders/rules/order-document";
 import type { Database, Reader } from "../database/types";
@@ -138,7 +138,7 @@ export function readPlatformOrder(
       return group.modifier_options.flatMap((option) => {
         const { usual } = knownOf(items.get(option.id)!) ?? {};
         if (!usual?.label || wanted.has(isMeasured(group) ? id : option.id)) return [];
-        const entry = { id: `default_off_${channel}:${option.id}`, price: 0, count: 1 };
+        const entry = { id: `${OFF}${channel}:${option.id}`, price: 0, count: 1 };
         return { fontScale: 100, isDefault: false, ...entry, ...usual };
       });
     });

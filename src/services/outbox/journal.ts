@@ -262,9 +262,11 @@ function restore(key: string, text: string | undefined): boolean {
 /** Keys that came back before all else: by now they may say something newer. */
 const takenBack = new Set<string>();
 
+const readNote = async (key: string) => (await (await open()).read(key)).get(key) as Note | undefined;
+
 /** For what a start has to know before all else comes back. */
 export async function recoverText(key: string): Promise<void> {
-  const note = (await (await open()).read(key)).get(key) as Note | undefined;
+  const note = await readNote(key);
   if (note && note.change > readChanges().last && restore(key, note.text)) takenBack.add(key);
 }
 
@@ -273,8 +275,7 @@ export async function recoverText(key: string): Promise<void> {
  * when a power cut took all trace of it from the small store.
  */
 export async function notedAt(key: string): Promise<number | undefined> {
-  const records = await open();
-  return ((await records.read(key)).get(key) as Note | undefined)?.at;
+  return (await readNote(key))?.at;
 }
 
 /** A full device has room again once something is sent. */

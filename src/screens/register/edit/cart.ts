@@ -12,7 +12,6 @@ import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
 import { showRegisterPaidOrderMessage } from "../notices";
 import { ownNotes } from "../own-notes";
-import { formatCurrency } from "../texts";
 import { modeOf, readCart } from "./lines";
 import { checkout, isSavingNow, saveChanges, sendNewOrder } from "./save";
 import { changeLine, getCart, getEditedOrder, getEditing, getItems, getStartItems, openLine } from "./state";
@@ -92,7 +91,7 @@ function sums(cart: KioskCart, order: TodayOrderRow | undefined, isPaid: boolean
   const before = isPaid ? money : undefined;
   const { subtotal, tax } = cart.totals;
   const row = (label: string, cents: Cents, look = "") =>
-    html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${cents < 0 ? moneyText(cents) : formatCurrency(cents)}</dd>`;
+    html`<dt class=${look}>${label}</dt><dd class="ui-number ${look}">${moneyText(cents)}</dd>`;
   const rate = order?.taxRate ?? getTaxRate();
   // without them the sum would be wrong
   const fees = isPaid || !money ? 0 : money.fees;

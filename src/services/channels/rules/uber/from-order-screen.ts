@@ -2,7 +2,7 @@ import { firstText, textOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../../../menu/rules/customization-rules";
 import type { QuickCustomization, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { rankOf } from "../../../menu/rules/quick/quick-levels";
+import { quickBehaviorOf, rankOf } from "../../../menu/rules/quick/quick-levels";
 import { fieldOf } from "./pages";
 import {
   addItem,
@@ -88,7 +88,7 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     const id = textOf(dish.id);
     const title = firstText(dish.title, dish.name);
     if (title === "") continue;
-    const opens = textOf(dish.behavior).toUpperCase() === "OPEN_LEVEL";
+    const opens = quickBehaviorOf(dish) === "OPEN_LEVEL";
     if (opens && !((readMenuPrice(dish.price) ?? 1) > 0) && parents.has(id)) {
       missing.push(title);
       continue;

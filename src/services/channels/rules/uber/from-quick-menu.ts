@@ -8,7 +8,7 @@ import type {
   QuickItem,
 } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { isAddOn, isDirect, rankOf } from "../../../menu/rules/quick/quick-levels";
+import { isAddOn, isDirect, quickBehaviorOf, rankOf } from "../../../menu/rules/quick/quick-levels";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { type Card, type Pages, titleOf, type ViewMenu } from "./pages";
 import { normalizeUberEntityId } from "./payload";
@@ -135,7 +135,7 @@ function itemsBelow({ below }: Quick, root: string): QuickItem[] {
 }
 
 const nameOf = ({ name, title }: QuickItem) => firstText(name, title);
-const behaves = (item: QuickItem, as: string) => textOf(item.behavior).toUpperCase() === as;
+const behaves = (item: QuickItem, as: string) => quickBehaviorOf(item) === as;
 
 /** What it costs above a price that the guest pays anyway. What nobody can read stays, for the dish to be named. */
 function priceAbove({ price }: QuickItem, paid: number): number | undefined {
