@@ -1,7 +1,6 @@
-import { firstText } from "../../../../base/text";
 import { newestMenu } from "../../../../services/menu/edits/card-entry";
 import type { Menu } from "../../../../services/menu/rules/cards/join";
-import { linkOf } from "../../../../services/menu/rules/cards/links";
+import { linkOf, pageOfTab } from "../../../../services/menu/rules/cards/links";
 import { findCard } from "../../../../services/menu/rules/cards/parts";
 import type {
   CardHome,
@@ -58,13 +57,12 @@ export function openSubmenus(level?: QuickLevel): string[] {
     rankOf(item.level) < rank && rankOf(item.level) >= Math.min(1, rank - 1);
   const path = level === undefined ? openPath() : openPath().filter(isAbove).slice(-1);
   const links = path.flatMap(({ id }) => {
-    // a tab that only its category names is no card
-    const { targetSubmenu2Id, targetSubmenuId } = menu?.submenus1?.[id] ?? {};
     const behind = homesOf(id).map((home) => {
       const stored = findStored(home, menu);
       return stored ? linkOf(stored.card, home.page === undefined) : "";
     });
-    return [firstText(targetSubmenu2Id, targetSubmenuId), ...behind];
+    // a tab that only its category names is no card
+    return [pageOfTab(menu?.submenus1?.[id]), ...behind];
   });
   return links.filter((page) => menu?.kioskSubmenus[page]);
 }

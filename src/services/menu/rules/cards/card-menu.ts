@@ -1,4 +1,4 @@
-import { firstText, readFlag, textOf } from "../../../../base/text";
+import { readFlag, textOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../customization-rules";
 import type { MenuMaps } from "../menu-bundle";
 import type {
@@ -15,7 +15,7 @@ import { normalizeEntityPlacement } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
 import { categoryNameOf, type Does, doesOf, nameOf, pageOf } from "./behavior";
-import { linkOf } from "./links";
+import { linkOf, pageOfTab } from "./links";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -208,13 +208,13 @@ function entriesOf(
   const named = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
   if (named.length > 0) {
     return named.map((id) => {
-      const { title, name, targetSubmenu2Id, targetSubmenuId } = submenus1[id] ?? {};
+      const { title, name } = submenus1[id] ?? {};
       return {
         id,
         title,
         name,
         level: "submenu1",
-        targetSubmenuId: firstText(targetSubmenu2Id, targetSubmenuId),
+        targetSubmenuId: pageOfTab(submenus1[id]),
       };
     });
   }

@@ -1,5 +1,5 @@
 import { firstText, textOf } from "../../../../base/text";
-import type { MenuCard, MenuCategory } from "../menu-types";
+import type { MenuCard, MenuCategory, Submenu1Tab } from "../menu-types";
 import { namedPageOf } from "./behavior";
 import { isCategoryLikeCard } from "./join";
 
@@ -10,6 +10,9 @@ type Entry = MenuCard | MenuCategory;
 const LINKS = ["targetSubmenuId", "submenuId", "openSubmenuId", "targetSubmenu"] as const;
 
 type Links = Partial<Record<(typeof LINKS)[number], string | null>>;
+
+/** The id of the submenu that a category's tab opens; empty when it opens none. */
+export const pageOfTab = (tab?: Submenu1Tab) => firstText(tab?.targetSubmenu2Id, tab?.targetSubmenuId);
 
 /** The id of the submenu that it opens; empty when it opens none. */
 export function linkOf(entry: Entry, isCategory = isCategoryLikeCard(entry)): string {

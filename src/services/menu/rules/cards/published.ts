@@ -2,7 +2,7 @@ import { firstText, textOf } from "../../../../base/text";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { namedPageOf } from "./behavior";
 import type { Menu } from "./join";
-import { linkOfId } from "./links";
+import { linkOfId, pageOfTab } from "./links";
 
 /**
  * A menu of cards as programs outside the system read it: each category opens one submenu. One with several tabs opens a
@@ -21,8 +21,8 @@ export function asPublished(menu: Menu): Menu {
     if (textOf(category.submenuId) !== "") return category;
     const tabs = (category.submenu1Ids ?? []).map(textOf).filter(Boolean);
     const cards = tabs.flatMap((tab, at): MenuCard | [] => {
-      const { title, name, targetSubmenu2Id, targetSubmenuId } = submenus1[tab] ?? {};
-      const target = firstText(targetSubmenu2Id, targetSubmenuId);
+      const { title, name } = submenus1[tab] ?? {};
+      const target = pageOfTab(submenus1[tab]);
       if (target === "") return [];
       const label = firstText(title, name, tab) || `Menu ${at + 1}`;
       const card = { id: safeMenuId(`nav_${tab}`), title: label, name: label, description: "", price: 0 };
