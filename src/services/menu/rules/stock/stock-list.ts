@@ -1,6 +1,6 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import { behaviorOf, nameOf } from "../cards/behavior";
-import { linkOf } from "../cards/links";
+import { linkOf, pageOfTab } from "../cards/links";
 import type { MenuCard, MenuCategory, MenuState } from "../menu-types";
 import { priceOf } from "../prices";
 import { partsOfPrep, type StockMarks, withoutQuantity } from "./out-of-stock";
@@ -86,7 +86,7 @@ function addMenu(menu: MenuState, add: Add): void {
       const tab = menu.submenus1?.[id];
       const label = firstText(tab?.title, tab?.name, id);
       add({ kind: "submenu", id, label, parent });
-      addDishes(submenus[tab?.targetSubmenu2Id ?? ""]?.cards, `${parent} / ${label}`, add);
+      addDishes(submenus[pageOfTab(tab)]?.cards, `${parent} / ${label}`, add);
     }
     const own = submenus[linkOf(category, true)]?.cards;
     for (const card of cardsOf(own).filter(isOpener)) {
