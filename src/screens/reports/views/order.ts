@@ -195,14 +195,15 @@ function payment({ order, money, kind, takings }: Sale): TemplateResult {
     <ol>${entries.map(paymentEntry)}</ol>`;
 }
 
-function paymentEntry({ entry, cents, at }: ListedPayment & { at: number }, place: number): TemplateResult {
-  const method = firstText(entry.method, entry.type).toUpperCase() || "UNKNOWN";
+type Entry = ListedPayment & { at: number };
+
+function paymentEntry({ entry, method, cents, at }: Entry, place: number): TemplateResult {
   const [received, change] = [entry.amountReceived, entry.changeDue].map((amount) =>
     formatCurrency(centsOf(amount)),
   );
   return html`<li class="ui-number">
     <div>
-      <b>${place + 1}. ${method}</b>
+      <b>${place + 1}. ${method.toUpperCase() || "UNKNOWN"}</b>
       <small>Applied: ${formatCurrency(cents)} · Received: ${received} · Change: ${change}</small>
       ${at > 0 ? html`<small>${momentText(at)}</small>` : nothing}
       ${textOf(entry.note) ? html`<small>📝 ${textOf(entry.note)}</small>` : nothing}

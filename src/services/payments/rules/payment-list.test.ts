@@ -48,6 +48,11 @@ test.each<[what: string, order: object, rows: Partial<PaymentRow>[]]>([
       { type: "card", applied: 500, last4: "0962" },
     ],
   ],
+  [
+    "an older order's own word for cash",
+    { payments: [{ paymentType: "كاش", amount: 15, amountReceived: 20 }] },
+    [{ type: "cash", applied: 1500, change: 500 }],
+  ],
   ["nothing", { total: 15 }, []],
 ])("%s", (_, order, rows) => {
   expect(paymentRowsOf(order as OrderDoc)).toMatchObject(rows);

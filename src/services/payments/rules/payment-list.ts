@@ -1,5 +1,5 @@
 import { type Cents, centsOf, readNumber } from "../../../base/money";
-import { firstText, recordOf, textOf, wordOf } from "../../../base/text";
+import { firstText, recordOf, textOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { moneyOf } from "../../orders/rules/money/money";
 import { type ListedPayment, paymentsOf, recordsOf } from "../../orders/rules/money/taken";
@@ -32,7 +32,6 @@ export function paymentRowsOf(order: OrderDoc): PaymentRow[] {
 
 /** Fields of other writers. */
 interface Details extends PaymentEntry {
-  paymentType?: string;
   createdAt?: unknown;
   paidAt?: unknown;
   timestamp?: unknown;
@@ -48,9 +47,9 @@ interface Details extends PaymentEntry {
   change?: number;
 }
 
-function rowOf({ entry, cents: applied }: ListedPayment, order: OrderDoc): PaymentRow {
+function rowOf({ entry, method, cents: applied }: ListedPayment, order: OrderDoc): PaymentRow {
   const payment: Details = entry;
-  const type = wordOf(payment.method || payment.type || payment.paymentType) || "payment";
+  const type = method || "payment";
   const handed = centsOf(payment.amountReceived);
   const change =
     centsOf(payment.changeDue ?? payment.change) || (type === "cash" ? Math.max(0, handed - applied) : 0);

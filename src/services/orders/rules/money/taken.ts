@@ -1,5 +1,5 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
-import { isRecord, textOf, wordOf } from "../../../../base/text";
+import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { OrderDoc, PaymentEntry, Tender } from "../order-document";
 
 /** What an order records as taken for it. Its writers fill several fields and lists, some of them late or twice. */
@@ -50,15 +50,21 @@ export type Way = Tender | "other";
 
 const WAYS: Record<string, Way> = {
   cash: "cash",
-  كاش: "cash",
   card: "card",
   credit: "card",
   debit: "card",
-  كارد: "card",
 };
 
+/** Older orders have words that not everybody at the counter reads. */
+const OLDER_WORDS: Record<string, Tender> = { كاش: "cash", كارد: "card" };
+
+/** As people read it: "credit" stays "credit". */
+function methodOf(word: unknown): string {
+  return OLDER_WORDS[wordOf(word)] ?? wordOf(word);
+}
+
 export function wayOf(word: unknown): Way {
-  return WAYS[wordOf(word)] ?? "other";
+  return WAYS[methodOf(word)] ?? "other";
 }
 
 /** Of a payment taken here: what an older version has noted otherwise was a card. */
@@ -75,7 +81,8 @@ export function paymentEntriesOf({ payments, paymentsV2 }: OrderDoc): PaymentEnt
 /** One payment, however often the order lists it. */
 export interface ListedPayment {
   ids: string[];
-  /** Nothing when the entry does not say. */
+  /** "cash", "credit", or what its writer calls it. Where the entry does not say, it is empty and there is no way. */
+  method: string;
   way: Way | undefined;
   cents: Cents;
   entry: PaymentEntry;
@@ -101,10 +108,11 @@ export function paymentsOf({ payments, paymentsV2 }: OrderDoc): ListedPayment[] 
 const sumOf = (payments: ListedPayment[]) => payments.reduce((sum, { cents }) => sum + cents, 0);
 
 function readEntry(entry: PaymentEntry & OlderEntry): ListedPayment {
-  const word = entry.method ?? entry.type ?? entry.paymentType;
+  const method = methodOf(firstText(entry.method, entry.type, entry.paymentType));
   return {
     ids: idsOf(entry),
-    way: textOf(word) ? wayOf(word) : undefined,
+    method,
+    way: method === "" ? undefined : wayOf(method),
     cents: centsOfEntry(entry),
     entry,
   };
