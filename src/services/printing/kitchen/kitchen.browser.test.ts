@@ -1,7 +1,6 @@
 import { doc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { signInForTest } from "../../cloud/test-cloud";
-import { branchKey } from "../../identity/branch-key";
 import { DEFAULT_PRINTER_CONFIG } from "../rules/printer-config";
 import { findKitchenSort, knownCategories, readKitchenSettingsAhead } from "./sort-settings";
 
@@ -27,7 +26,8 @@ test("the branch's order of tickets is read ahead, and the next screen has it at
   expect(sort).toEqual({
     kitchenItemCategorySortConfig: { version: 1, order: [{ key: "drinks", name: "Drinks" }] },
   });
-  const stored = (sort: string) => JSON.parse(localStorage.getItem(branchKey(`zel:printer:${sort}:v1`))!);
+  // under the names that other applications of the device know
+  const stored = (sort: string) => JSON.parse(localStorage.getItem(`zel:printer:${sort}:v1`)!);
   expect(stored("kitchenItemCategorySortConfig")).toMatchObject({
     branch,
     config: sort.kitchenItemCategorySortConfig,

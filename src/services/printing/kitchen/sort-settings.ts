@@ -1,8 +1,8 @@
 import { readJson, writeJson } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { askBranchSettings, saveBranchSettings } from "../../cloud/branch-settings";
-import { branchKey } from "../../identity/branch-key";
 import { findRestaurantContext } from "../../identity/context";
+import { sharedKey } from "../../identity/shared-key";
 import type { KitchenCategoryMaps } from "../rules/kitchen/category-maps";
 import { findCategorySort, type KitchenItemCategorySortConfig } from "../rules/kitchen/category-sort";
 import { findOptionSort, type KitchenOptionalSortConfig } from "../rules/kitchen/option-sort";
@@ -82,13 +82,13 @@ const KEYS = {
  */
 function storeKitchenSort(branch: string, sort: KitchenSort): void {
   for (const field of Object.keys(KEYS) as (keyof KitchenSort)[]) {
-    writeJson(branchKey(KEYS[field]), { branch, savedAt: Date.now(), config: sort[field] ?? {} });
+    writeJson(sharedKey(KEYS[field]), { branch, savedAt: Date.now(), config: sort[field] ?? {} });
   }
 }
 
 function storedSort(branch: string): KitchenSort | undefined {
   const stored = (field: keyof KitchenSort) =>
-    readJson(branchKey(KEYS[field]), (value) => {
+    readJson(sharedKey(KEYS[field]), (value) => {
       if (!isRecord(value)) return undefined;
       // the oldest copies are the bare settings
       if (!isRecord(value.config)) return value;
