@@ -1,5 +1,5 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
@@ -15,6 +15,17 @@ import { sendEdit } from "./send-edit";
 import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
+
+/** What the cloud was asked for. Its kit takes the browser's function as it is loaded. */
+const asked = vi.hoisted(() => {
+  const bodies: unknown[] = [];
+  const ask = fetch;
+  globalThis.fetch = (input, init) => {
+    bodies.push(init?.body);
+    return ask(input, init);
+  };
+  return bodies;
+});
 
 let restaurant: SignedInForTest;
 beforeAll(async () => {
@@ -126,6 +137,14 @@ test("a dish is added also when another till takes the money while the change is
   const edit = { orderId: "raced" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   expect(await sendEdit(edit)).toMatchObject({ unsaved: [] });
   expect((await read("raced")).items).toHaveLength(3);
+});
+
+test("a cloud that takes what an edit leaves out for empty keeps the guest's name and time", async () => {
+  const guest = { customerName: "Ann", orderType: "pickup", scheduledFor: 1_800_000_000_000 };
+  const { items = [] } = await order("evening", guest);
+  const said = { editedReason: "items_updated", editedSource: "m2_edit", customerPhone: "555" };
+  await sendEdit({ orderId: "evening" as CloudOrderId, startItems: items, items: [...items, cake], ...said });
+  expect(JSON.parse(String(asked.at(-1))).data).toMatchObject({ ...guest, ...said, deliveryAddress: "" });
 });
 
 test("two tills each change a line of an order from another program, which names no lines", async () => {

@@ -13,7 +13,7 @@ import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { isOrderRemoved, readResolvedOrder } from "../resolves";
-import { unsavedDetails } from "../rules/edits/details";
+import { guestOf, unsavedDetails } from "../rules/edits/details";
 import {
   editOnTop,
   editRefusalOf,
@@ -132,7 +132,7 @@ export async function sendEdit(
   if (isPaid && isThere) return end(unsaved);
   if (unsaved.join() !== known.join()) keep({ unsaved });
   const basedOn = readTime(order.updatedAt);
-  const request = { ...edit, orderId, items, ...(basedOn && { basedOn }) };
+  const request = { ...guestOf(order), ...edit, orderId, items, ...(basedOn && { basedOn }) };
   const mode = isPaid && ({ paidOrderEditMode: "add_only" } as const);
   try {
     return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));

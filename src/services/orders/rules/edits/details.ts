@@ -1,3 +1,5 @@
+import { readNumber } from "../../../../base/money";
+import { textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { DiscountType, OrderDoc, OrderType } from "../order-document";
 
@@ -33,6 +35,25 @@ const FIELDS = Object.keys(SAYINGS) as (keyof OrderDetails)[];
 /** An edit without its lines, and without what only its way to the cloud needs. */
 export function detailsOf(edit: OrderDetails): OrderDetails {
   return Object.fromEntries(Object.entries(edit).filter(([field]) => Object.hasOwn(SAYINGS, field)));
+}
+
+/**
+ * What an order says of its guest. Each edit tells it whole: a cloud can take what is left out for empty, and a dinner for
+ * the evening would be cooked at once.
+ */
+export function guestOf(order: OrderDoc): OrderDetails {
+  const { orderType, customerName, customerPhone, customerPhoneNormalized, deliveryAddress } = order;
+  const scheduledFor = readTime(order.scheduledFor);
+  const kitchenLeadTimeMin = readNumber(order.kitchenLeadTimeMin);
+  return {
+    ...(orderType && { orderType }),
+    customerName: textOf(customerName),
+    customerPhone: textOf(customerPhone),
+    customerPhoneNormalized: textOf(customerPhoneNormalized),
+    deliveryAddress: textOf(deliveryAddress),
+    ...(scheduledFor && { scheduledFor }),
+    ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
+  };
 }
 
 /** What an edit has changed since its start. All else may have been changed at another till, and stays as it is there. */
