@@ -25,11 +25,15 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 const DEVICE = `branches/${BRANCH}/devices/${deviceIdIn(BRANCH, COUNTER)}`;
 const ofDevice = () => cloud.database.get(DEVICE)!.fields;
 const ofBranch = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+/** In percent of a card's height: under a notice across the screen all cards are lower. */
 const typeSize = (page: Page) =>
   page
     .getByRole("option")
     .first()
-    .evaluate((card) => Number.parseFloat(getComputedStyle(card).fontSize));
+    .evaluate((card) => {
+      const height = Number.parseFloat(getComputedStyle(card).height);
+      return (100 * Number.parseFloat(getComputedStyle(card).fontSize)) / height;
+    });
 
 test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
   const [counter, pickup] = [await takeFrontCounter(), await takePickupCounter()];
@@ -74,7 +78,7 @@ test("larger type and another menu stay with their counter, through a start with
   expect(JSON.parse(viaKitchen)).toEqual({ enabled: true, deviceId: "grill" });
   await press(counter, "New Order");
   await counter.frameLocator("#m2Frame").getByRole("main").getByText("Brownie").first().waitFor();
-  expect(await typeSize(pickup)).toBe(elsewhere);
+  expect(await typeSize(pickup)).toBeCloseTo(elsewhere, 1);
   await counter.keyboard.press("Escape");
 });
 

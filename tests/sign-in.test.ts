@@ -272,10 +272,12 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   const account = ["restaurantUid", "restaurantBranch", "restaurantRecord", "deviceId", "deviceSecret"];
   expect(left.filter((key) => [...account, ...secrets].includes(key))).toEqual([]);
   // it goes once the last window has let go of it, and where that took long, with one of the next starts
+  let looks = 0;
   const copies = async () => {
     const databases = await page.evaluate(() => indexedDB.databases());
     const left = databases.filter(({ name }) => name?.startsWith("firestore/"));
-    if (left.length > 0) await page.reload();
+    // a busy machine needs seconds for a start, and would never come to it
+    if (left.length > 0 && looks++ % 4 === 0) await page.reload();
     return left;
   };
   await expect.poll(copies, { interval: 5_000 }).toEqual([]);

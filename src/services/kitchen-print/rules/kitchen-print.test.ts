@@ -394,6 +394,17 @@ test.each([
   expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);
 });
 
+test.each([
+  ["after midnight, while its guest still waits", new Date(2026, 0, 18, 0, 20), {}, 1],
+  ["in the morning", new Date(2026, 0, 18, 8), {}, 0],
+  ["in the morning, for noon", new Date(2026, 0, 18, 11, 45), { scheduledFor: new Date(2026, 0, 18, 12) }, 1],
+  ["and is changed in the morning", new Date(2026, 0, 18, 8), { editedAt: new Date(2026, 0, 18, 7) }, 1],
+])("an order taken at 23:50 without the cloud arrives %s", (_, arrivedAt, more, tickets) => {
+  const cook = createKitchen(stations.slice(0, 1), { now: arrivedAt.getTime() });
+  const taken = { createdAtClient: new Date(2026, 0, 17, 23, 50), createdAt: arrivedAt, ...more };
+  expect(cook({ ...taken, items: [{ name: "Soup", quantity: 1 }] })).toHaveLength(tickets);
+});
+
 test("an order too large for a print job is asked for once, whatever receipt a counter prints in the kitchen", () => {
   const job = { orderId: "o1", kv2PrinterId: "kitchen" };
   // by the counter's clock, which is fast

@@ -48,6 +48,7 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
   if (stateOf(order) === "no-bill" || isBeforePrinters(order, day)) return [];
   const origins = originsOf(order, day.orders);
   if (!isForKitchen(order, origins, day.orders)) return [];
+  if (origins.size === 1 && isOfFormerDay(order, day.now)) return [];
   // of all that the day has brought, a few; a receipt that a counter has printed here tells the cooks nothing
   const isTicket = (job: Partial<PrintJob>) => origins.has(job.orderId ?? "") && !isPanelRoutedJob(job);
   const kitchen = { ...day, jobs: jobs.filter(isTicket) };
@@ -75,6 +76,15 @@ function isForKitchen(
 /** Taken before the branch had any printer here: the cooks have heard of it in another way. */
 function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers">): boolean {
   return Math.max(getOrderDateMs(order), startOfCooking(order)) < beganToPrint(printers);
+}
+
+/**
+ * It has reached the cloud only since, as the line was cut until after the kitchen had closed. Its guest was served by the
+ * receipt, or has left: a ticket in the morning would only be cooked by mistake.
+ */
+function isOfFormerDay(order: OrderRow, now: number): boolean {
+  const changes = [order.editedAt, order.cancelledAt].map((time) => readTime(time) ?? 0);
+  return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < beginOfKitchenDay(now);
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
