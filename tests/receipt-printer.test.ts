@@ -95,6 +95,9 @@ test("another app shows the printer setup alone, and its device does not become 
     await device.pullPlug();
     await rm(profile, { recursive: true, force: true });
   });
+  // as from a host of the Internet, where the shell's address is shortened
+  Object.assign(cloud.pageSettings, { hostedHosts: ["127.0.0.1"] });
+  onTestFinished(() => void Object.assign(cloud.pageSettings, { hostedHosts: [] }));
   const page = await device.context.newPage();
   const account = { email: OWNER.email, password: PASSWORD };
   await page.goto(`${cloud.address}/kitchen-app.html`);

@@ -1,6 +1,7 @@
 import { firstText, readFlag } from "../../base/text";
 import { isInDesktopHost } from "../../services/platform/host";
 import { isHostedDashboard, isWebWithoutDevice } from "../../services/platform/place";
+import { isPrinterSetupOnly } from "./start/printer-setup";
 
 /** The shell as a web page in somebody's own browser, on a computer, a tablet or a phone. */
 
@@ -19,8 +20,12 @@ export function needsFreshLogin(): boolean {
   return isWebWithoutDevice() && sessionStorage.getItem(FRESH_LOGIN) === "1";
 }
 
-/** The dashboard's address stays short, and what it asked for is in no bookmark. */
+/**
+ * The dashboard's address stays short, and what it asked for is in no bookmark. In another app's frame nobody sees it, and it
+ * alone says what that app wants.
+ */
 export function cleanDashboardAddress(): void {
+  if (isPrinterSetupOnly()) return;
   if (isHostedDashboard() && /zuriz-ivere(-v2)?\.html$/i.test(location.pathname)) {
     history.replaceState(history.state, "", "/");
   }
