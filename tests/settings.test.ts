@@ -117,6 +117,21 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   expect(ofBranch().serviceFees).toMatchObject([{ name: "Online fee" }, { enabled: true, value: 3 }, {}]);
 });
 
+test("sizes on the guests' screen are changed from what another counter has made of them meanwhile", async () => {
+  const page = await takeFrontCounter();
+  await openTile(page, "customer");
+  await enterPin(page);
+  const size = page.locator("[name=settingsCustomerPhoneSizeInput]");
+  await size.waitFor();
+  await cloud.database.transaction((transaction) =>
+    transaction.update(`branches/${BRANCH}/settings/config`, { customerViewPhoneFontSize: 40 }),
+  );
+  await expect.poll(() => size.inputValue()).toBe("40");
+  await page.getByTitle("Phone +1").click();
+  await expect.poll(() => ofBranch().customerViewPhoneFontSize).toBe(41);
+  await page.keyboard.press("Escape");
+});
+
 test("a guest who has been told the total pays that, whatever fee is set meanwhile", async () => {
   const setFee = (value: number) =>
     cloud.database.transaction((transaction) => {

@@ -1,13 +1,16 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
+import { showBranchSettings } from "../../../services/cloud/branch-settings";
 import { getStoredDeviceId } from "../../../services/devices/binding";
 import {
   type CustomerText,
   changeCustomerText,
   readCustomerTexts,
   saveCustomerTextsWithDevice,
+  takeCustomerTexts,
 } from "../../../services/devices/customer-screen";
+import { getRestaurantContext } from "../../../services/identity/context";
 import { button } from "../../../ui/controls/button";
 import { numberField } from "../../../ui/controls/field";
 import { showToast } from "../../../ui/overlays/toast";
@@ -29,6 +32,11 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
   let hint = "";
   let isSaving = false;
   let endOfHint: ReturnType<typeof setTimeout> | undefined;
+  // a step from a size that another counter has changed since would undo that
+  const stopFollowing = showBranchSettings(getRestaurantContext().branch, (settings) => {
+    takeCustomerTexts(settings);
+    redraw();
+  });
 
   const set = (name: CustomerText["name"], measure: "size" | "weight", value: unknown) => {
     typed.delete(`${name}${measure}`);
@@ -103,5 +111,6 @@ export const customerScreenPage: OpenSettingsPage = ({ redraw }) => {
         </div>
       </section>`;
     },
+    end: stopFollowing,
   };
 };

@@ -177,7 +177,7 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
       stopNews = tileNewsChanged.listen(settings.redraw);
       // the tiles come first
       void pause().then(() => {
-        void loadSettingsFromCloud();
+        void loadSettingsFromCloud().then(settings.redraw);
         // its own page has asked for more
         if (!shown) void psRefreshSystemHealthSection("verdict");
         void autoSetupGdiPrinterOnStartup();
