@@ -4,7 +4,6 @@ import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
 import { isForGuests } from "../../../services/devices/binding";
 import { findHomeBranch, findVisitedBranch } from "../../../services/identity/context";
-import { isLikelyLocalId } from "../../../services/orders/rules/ids";
 import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
@@ -19,7 +18,7 @@ import {
   ensureDeviceSecret,
   prewarmTerminalDeviceSecret,
 } from "../../../services/payments/card/endpoints";
-import { namesOf } from "../../../services/payments/card/names";
+import { cloudIdAmong, namesOf } from "../../../services/payments/card/names";
 import { codeOf, type Run } from "../../../services/payments/card/reader";
 import {
   chargeChanged,
@@ -180,7 +179,7 @@ function describeCharge(
  */
 function findCloudId(names: readonly string[]): string | undefined {
   if (parent !== window || new URLSearchParams(location.search).get("shell") === "v2") return undefined;
-  return names.find((name) => !isLikelyLocalId(name));
+  return cloudIdAmong(names);
 }
 
 /** Why the order looks unpaid although its card was charged: nobody may take the money again. Empty as a rule. */

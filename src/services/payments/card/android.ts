@@ -10,7 +10,8 @@ import type { CloudOrderId } from "../../orders/rules/order-document";
 import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
 import { readPay, readPayIntent, readPayProblem } from "../rules/card/answers";
-import { type Answer, askForStatus, cloudIdOf, type Reader, type Run } from "./reader";
+import { cloudIdAmong } from "./names";
+import { type Answer, askForStatus, type Reader, type Run } from "./reader";
 
 /** On the terminal's own reader no card is taken before `pay`, and none after it has ended. */
 interface Paying {
@@ -110,8 +111,8 @@ async function waitForCloudId(run: Run): Promise<CloudOrderId> {
   for (let waited = 0; waited < 30; waited++) {
     // nobody wants it any more, and the reader need not light up for it
     if (run.attempt.charge.ending) throw new Error("Payment cancelled.");
-    const id = cloudIdOf(run);
-    if (id && !isEditWaiting(run.attempt.names)) return id as CloudOrderId;
+    const id = cloudIdAmong(run.attempt.names);
+    if (id && !isEditWaiting(run.attempt.names)) return id;
     await delay(400);
   }
   throw new Error("Order is still syncing. Please try again in a few seconds.");

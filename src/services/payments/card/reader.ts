@@ -1,8 +1,6 @@
 import { recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
-import { readResolvedOrder } from "../../orders/resolves";
-import { isLikelyLocalId } from "../../orders/rules/ids";
 import { startSettings } from "../../platform/start-settings";
 import { type Reply, readStart, readStatus } from "../rules/card/answers";
 import type { ChargeEvent } from "../rules/card/charge";
@@ -109,12 +107,6 @@ export function ask(
   limitMs = 12 * SECOND,
 ): Promise<Reply> {
   return withLimit(callCards({ ...request, branch, isTest }), limitMs).catch(() => ({}));
-}
-
-/** Nothing while the cloud does not have the order, or this device has not heard of it. */
-export function cloudIdOf({ attempt: { names } }: Run): string | undefined {
-  const known = names.find((name) => !isLikelyLocalId(name));
-  return known ?? names.map(readResolvedOrder).find(Boolean)?.orderId;
 }
 
 const isDone = ({ http, body }: Reply) => http === 200 && recordOf(body).ok === true;

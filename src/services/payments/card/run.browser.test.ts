@@ -10,8 +10,8 @@ vi.mock("../../platform/settings", () => ({
 }));
 
 /** The card processor with one charge. What is out of order answers so, and has done nothing. */
-const cards = { isAtReader: false, isLinked: false, isPaid: false, outOfOrder: "", isAnswerLost: false };
-const ANSWERS: Record<string, () => object> = {
+const cards = { isAtReader: false, linkedTo: "", isPaid: false, outOfOrder: "", isAnswerLost: false };
+const ANSWERS: Record<string, (sent: string) => object> = {
   fastcardpay() {
     cards.isAtReader = true;
     return { ok: true, payment_intent: { id: "pi_1" } };
@@ -19,8 +19,8 @@ const ANSWERS: Record<string, () => object> = {
   createpi: () => ({ ok: true, payment_intent: { id: "pi_1" } }),
   getpistatus: () =>
     cards.isPaid ? { status: "succeeded", tipCents: 200 } : { status: "requires_payment_method" },
-  linkpitoorder() {
-    cards.isLinked = true;
+  linkpitoorder(sent) {
+    cards.linkedTo = JSON.parse(sent).orderId;
     return { ok: true };
   },
   cancelreaderaction() {
@@ -39,14 +39,14 @@ beforeEach(() => {
   Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
   Object.assign(cards, {
     isAtReader: false,
-    isLinked: false,
+    linkedTo: "",
     isPaid: false,
     outOfOrder: "",
     isAnswerLost: false,
   });
-  vi.stubGlobal("fetch", async (address: URL) => {
+  vi.stubGlobal("fetch", async (address: URL, { body }: { body: string }) => {
     const name = address.pathname.slice(1);
-    const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!();
+    const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!(body);
     if (cards.isAnswerLost) throw new TypeError("Failed to fetch");
     return Response.json(answer);
   });
@@ -57,9 +57,9 @@ afterAll(() => {
 });
 
 let orders = 0;
-const charge = (order = `loc_${++orders}`) =>
+const charge = (order = `loc_${++orders}`, ...names: string[]) =>
   startCharge({
-    names: [order],
+    names: [order, ...names],
     displayNumber: "1",
     amountCents: 1000,
     payment: {
@@ -167,12 +167,14 @@ test("a card that has paid in a window which was closed is found before anybody 
 test("the cloud books a card by itself only once it has what was changed on the order", async () => {
   const payload = { orderId: "K1", items: [{ lineId: "soup" }] } as EditWork;
   enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload });
-  charge("K1");
+  // a guest has ordered it on the website
+  charge("online_1", "K1");
   await until(() => cards.isAtReader);
   await vi.advanceTimersByTimeAsync(10 * SECOND);
-  expect(cards.isLinked).toBe(false);
+  expect(cards.linkedTo).toBe("");
   removeTask(QUEUES.orderEdits, "edit");
-  await until(() => cards.isLinked);
+  await until(() => cards.linkedTo);
+  expect(cards.linkedTo).toBe("K1");
 });
 
 test("a guest was quicker than a change of the order, and the first request to link the two got lost", async () => {
@@ -180,14 +182,14 @@ test("a guest was quicker than a change of the order, and the first request to l
   enqueue(QUEUES.orderEdits, { id: "edit", type: "m2EditSave", payload });
   const { fetch } = window;
   let asked = 0;
-  vi.stubGlobal("fetch", async (address: URL) => {
+  vi.stubGlobal("fetch", async (address: URL, request: RequestInit) => {
     if (address.pathname === "/linkpitoorder" && asked++ === 0) throw new TypeError("Failed to fetch");
-    return fetch(address);
+    return fetch(address, request);
   });
   charge("K2");
   cards.isPaid = true;
   await until(() => booked().length > 0);
   expect(asked).toBe(0);
   removeTask(QUEUES.orderEdits, "edit");
-  await until(() => cards.isLinked);
+  await until(() => cards.linkedTo);
 });

@@ -14,7 +14,8 @@ import { checkTap, inTheWay, type Tap, type TapAnswer } from "../rules/card/tap"
 import { bookCard } from "../take-payment";
 import { androidReader } from "./android";
 import { type CardAttempt, forgetAttempt, keepAttempt, listAttempts } from "./attempts";
-import { type Answer, ask, cloudIdOf, cloudReader, type Run } from "./reader";
+import { cloudIdAmong } from "./names";
+import { type Answer, ask, cloudReader, type Run } from "./reader";
 import { startCardStripeReconcileLoop } from "./reconcile";
 
 /** Each step of each charge. */
@@ -191,7 +192,7 @@ async function work(run: Run): Promise<void> {
     note(run, answer.event, answer.intentId);
     if (answer.next) note(run, answer.next);
     linkToOrder(run, link);
-    const orderId = cloudIdOf(run);
+    const orderId = cloudIdAmong(run.attempt.names);
     if (run.attempt.charge.isUnclear && orderId && !isLookedAfter && !isEditWaiting(run.attempt.names)) {
       isLookedAfter = true;
       startCardStripeReconcileLoop(orderId);
@@ -257,7 +258,7 @@ interface Link {
 function linkToOrder(run: Run, link: Link): void {
   const { charge } = run.attempt;
   if (link.isDone || link.isUnderWay || !charge.intentId || charge.end === "none") return;
-  const orderId = cloudIdOf(run);
+  const orderId = cloudIdAmong(run.attempt.names);
   // once it knows the order, the cloud books the card at once, and what was changed before would come too late
   if (!orderId || isEditWaiting(run.attempt.names)) return;
   link.isUnderWay = true;
