@@ -7,6 +7,11 @@ export class NotYetError extends Error {
   override name = "NotYetError";
 }
 
+/** Thrown by a handler that knows by the cloud's words that it will never take the task, whatever code came with them. */
+export class RefusedError extends Error {
+  override name = "RefusedError";
+}
+
 /**
  * What the cloud kit reports when nobody has looked at the order itself: no network, a crash, a sign-in that is not
  * ready, an account without the permission, a cloud over its quota or its rate.
@@ -43,6 +48,7 @@ function isUndecided(error: unknown): boolean {
 
 /** A function that is missing, as during an update of the cloud, has the same codes and no sentence. */
 function isDecision(error: unknown): boolean {
+  if (error instanceof RefusedError) return true;
   return DECIDED.test(codeOf(error)) && /\s/.test(messageOf(error).trim());
 }
 

@@ -3,6 +3,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { failureOf } from "../../outbox/failure";
 import { readLines } from "../rules/items/line";
 import { collectItemsFromTicket } from "../rules/items/order-items";
 import { toOrderItem } from "../rules/items/written-line";
@@ -137,6 +138,17 @@ test("a dish is added also when another till takes the money while the change is
   const edit = { orderId: "raced" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   expect(await sendEdit(edit)).toMatchObject({ unsaved: [] });
   expect((await read("raced")).items).toHaveLength(3);
+});
+
+test("a paid order's refusal ends the change in whatever words and code it comes", async () => {
+  const { items = [] } = await order("refused");
+  const refuse = "Paid orders cannot be modified.";
+  const fault = { name: "updateOrderItemsInline", refuse, code: "permission-denied", times: 1 } as const;
+  await restaurant.setFaults({ calls: [fault] });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  const edit = { orderId: "refused" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
+  const failure = await sendEdit(edit).then(() => undefined, failureOf);
+  expect(failure).toEqual({ message: refuse, isFinal: true, unanswered: false });
 });
 
 test("a cloud that takes what an edit leaves out for empty keeps the guest's name and time", async () => {

@@ -1,12 +1,12 @@
 import { randomUuid } from "../../../base/ids";
-import { firstText } from "../../../base/text";
+import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { readRecord } from "../../cloud/records";
 import type { EditedOrder } from "../../cloud/rules/functions";
 import { taskKey } from "../../outbox/entries";
-import { failureOf, NotYetError } from "../../outbox/failure";
+import { failureOf, NotYetError, RefusedError } from "../../outbox/failure";
 import { notedAt } from "../../outbox/journal";
 import { type Keep, startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
@@ -137,10 +137,11 @@ export async function sendEdit(
   try {
     return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));
   } catch (error) {
-    // not every cloud notices by `basedOn` that the order was paid since it was read
-    if (isPaid || editRefusalOf(failureOf(error).message) !== "locked") throw error;
-    // by now the work is kept with these
-    return sendEdit({ ...work, unsaved }, keep, true);
+    const { message, isFinal } = failureOf(error);
+    const refusal = editRefusalOf(message);
+    // not every cloud notices by `basedOn` that the order was paid since it was read. By now the work is kept with these
+    if (refusal === "locked" && !isPaid) return sendEdit({ ...work, unsaved }, keep, true);
+    throw refusal && !isFinal ? new RefusedError(messageOf(recordOf(error).cause)) : error;
   }
 }
 

@@ -179,6 +179,8 @@ const REFUSALS = {
   belowPaid: /cannot cost less than what was paid/i,
   missing: /order not found/i,
   gone: /was (split or merged|cancelled)/i,
+  // other clouds have words of their own for it
+  paid: /^(?=.*\bpaid\b).*(edit|update|modify|cannot|order)/is,
 };
 
 /** Why an edit is over; nothing when it could be tried again, as with a closed branch. */
