@@ -167,10 +167,16 @@ test("a discount is given on an order of yesterday, and taken back; one that is 
 test("a card that has paid without anybody here knowing is found, and pays once", async () => {
   const { orderId } = await order("Cleo", [dish("Soup", 2, 5)]);
   const { branch } = restaurant;
-  const charge = { branch, orderId, deviceId: "", reference: orderId, amountCents: 1080, at: Date.now() };
+  const charge = { branch, deviceId: "", reference: orderId, isAtReader: false, at: Date.now() };
   await cloud.database.transaction((transaction) => {
-    const { id } = addCharge(transaction, { ...charge, isAtReader: false });
-    changeCharge(transaction, id, { status: "succeeded" });
+    // the till of the second one has died before it could say for which order that is
+    for (const part of [
+      { orderId, amountCents: 500 },
+      { orderId: "", amountCents: 580 },
+    ]) {
+      const { id } = addCharge(transaction, { ...charge, ...part });
+      changeCharge(transaction, id, { status: "succeeded" });
+    }
   });
   await card("Cleo").click();
   await action("Check").click();

@@ -52,15 +52,12 @@ function idOfNumber({ orderNumber }: Fields, branch: string, { database }: Funct
 /** Looks for charges of the order that it does not show yet. */
 export const reconcileStripeOrder: CallableFunction<"reconcileStripeOrder"> = async (data, context) => {
   const branch = branchOf(data, context);
-  const { id, order } = findOrder(
-    context.database,
-    branch,
-    data.orderId || idOfNumber(data, branch, context),
-  );
+  const found = findOrder(context.database, branch, data.orderId || idOfNumber(data, branch, context));
+  const { id: orderId, order } = found;
   if (moneyOf(order).due === 0) return { reconciled: false, reason: "already_paid" };
-  const charges = chargesOfOrder(context.database, branch, id);
-  for (const charge of charges) await bookCharge(context, charge);
-  const isPaid = moneyOf(findOrder(context.database, branch, id).order).due === 0;
+  const charges = chargesOfOrder(context.database, branch, found);
+  for (const charge of charges) await bookCharge(context, { ...charge, orderId });
+  const isPaid = moneyOf(findOrder(context.database, branch, orderId).order).due === 0;
   if (isPaid) return { reconciled: true, paymentStatus: "paid" };
   const isPart = charges.some(({ status }) => status === "succeeded");
   const reason = charges.length === 0 ? "no_stripe_reference" : isPart ? "partly_paid" : "card_not_charged";

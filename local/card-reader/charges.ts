@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Cents } from "../../src/base/money";
+import { textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { ServiceFee } from "../../src/services/payments/rules/service-fees";
 import { CARD_CHARGES, CARD_REQUESTS } from "../auth/secrets";
 import type { Fields, Query, Reader, Transaction } from "../database/types";
-import { readBranchSettings, toChanges } from "../functions/orders/store";
+import { readBranchSettings, type StoredOrder, toChanges } from "../functions/orders/store";
 
 /** One charge as the card processor keeps it. */
 export interface CardCharge {
@@ -78,8 +79,12 @@ export function newestCharges(
   return findCharges(reader, { where, orderBy: [["at", "desc"]], limit });
 }
 
-export function chargesOfOrder(reader: Reader, branch: string, orderId: string): CardCharge[] {
-  return findCharges(reader, { where: [["orderId", "==", orderId]] }).filter(
+/** Also those that a till has not linked before it died: it had named the order when it asked for the card. */
+export function chargesOfOrder(reader: Reader, branch: string, { id, order }: StoredOrder): CardCharge[] {
+  const names = [id, textOf(order.clientOrderId)].filter((name) => name !== "");
+  const named = names.flatMap((name) => findCharges(reader, { where: [["reference", "==", name]] }));
+  const ofNoOrder = named.filter(({ orderId }) => orderId === "");
+  return [...findCharges(reader, { where: [["orderId", "==", id]] }), ...ofNoOrder].filter(
     (charge) => charge.branch === branch,
   );
 }

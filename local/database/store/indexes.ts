@@ -33,7 +33,7 @@ export const INDEXES: Index[] = [
   ),
   ...file.fieldOverrides.map(({ collectionGroup, fieldPath }) => makeIndex(collectionGroup, [fieldPath])),
   // no screen asks for these, so a real project has none of them
-  ...[["isAtReader"], ["orderId"], ["at"], ["deviceId", "at"]].map((fields) =>
+  ...[["isAtReader"], ["orderId"], ["reference"], ["at"], ["deviceId", "at"]].map((fields) =>
     makeIndex(CARD_CHARGES, fields),
   ),
 ];
