@@ -42,7 +42,8 @@ async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
     throw new NotYetError("A change of the order has to reach the cloud first.");
   }
   const request = { orderId, branchCode, paymentStatus, paymentType, paymentDetails };
-  return callCloud("updateOrderPayment", request);
+  // not every cloud says which order it was, and by that somebody hears of money that was not owed
+  return Object.assign({ orderId }, await callCloud("updateOrderPayment", request));
 }
 
 /**
