@@ -3,7 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { SavedLater } from "../../services/cloud/branch";
+import { UnsentWrite } from "../../services/cloud/branch";
 import { readBranchSettings } from "../../services/cloud/branch-settings";
 import { getCloud } from "../../services/cloud/client";
 import { isRefused } from "../../services/cloud/rules/refused";
@@ -149,6 +149,8 @@ function resetToDefaultGroup(): void {
 
 /** The stored order that the last reading showed: somebody else may be at work on it. */
 let seen: object | undefined;
+/** What was last saved here. After a silence nobody knows when the cloud has it. */
+let sent: object | undefined;
 const sortIn = ({ kitchenOptionalSortConfig, kitchenItemCategorySortConfig }: Record<string, unknown>) => ({
   kitchenOptionalSortConfig,
   kitchenItemCategorySortConfig,
@@ -160,9 +162,16 @@ async function save(): Promise<void> {
   const next = configOf(columns, config);
   const saved = changes;
   const categories = sanitizeKitchenItemCategorySortConfig({ order }, catalog.categories.values());
+  const sort = { kitchenOptionalSortConfig: next, kitchenItemCategorySortConfig: categories };
+  const tellSaved = () => {
+    seen = sort;
+    // what was typed meanwhile stays, and is still to be saved
+    if (changes === saved) [config, changes] = [next, 0];
+    say(`Saved at ${new Date().toLocaleTimeString()}`, "success");
+  };
   try {
     const stored = sortIn((await readBranchSettings(branch)) ?? {});
-    const isForeign = !isSame(stored, seen);
+    const isForeign = !isSame(stored, seen) && !isSame(stored, sent);
     seen = stored;
     if (isForeign) {
       isSaving = false;
@@ -171,20 +180,23 @@ async function save(): Promise<void> {
         "warning",
       );
     }
-    const sort = { kitchenOptionalSortConfig: next, kitchenItemCategorySortConfig: categories };
+    sent = sort;
     await saveKitchenSort(branch, sort);
-    seen = sort;
-    // what was typed meanwhile stays, and is still to be saved
-    if (changes === saved) [config, changes] = [next, 0];
-    say(`Saved at ${new Date().toLocaleTimeString()}`, "success");
+    tellSaved();
   } catch (error) {
-    console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);
-    const message = messageOf(error);
-    if (isRefused(error)) say("Save blocked by Firestore permissions for settings/config.", "error");
-    else say(error instanceof SavedLater ? message : `Save failed: ${message}`, "error");
+    if (error instanceof UnsentWrite) {
+      say(error.message, "warning");
+      error.end.then(tellSaved, tellFailure);
+    } else tellFailure(error);
   }
   isSaving = false;
   draw();
+}
+
+function tellFailure(error: unknown): void {
+  console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);
+  if (isRefused(error)) say("Save blocked by Firestore permissions for settings/config.", "error");
+  else say(`Save failed: ${messageOf(error)}`, "error");
 }
 
 const root = document.createElement("div");
