@@ -83,7 +83,10 @@ function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers
  * receipt, or has left: a ticket in the morning would only be cooked by mistake.
  */
 function isOfFormerDay(order: OrderRow, now: number): boolean {
-  const changes = [order.editedAt, order.cancelledAt].map((time) => readTime(time) ?? 0);
+  const { createdAt, sentToKitchenAt, editedAt, cancelledAt } = order;
+  // one that has waited for its money was sent on later than it was made
+  const sentOnAt = (readTime(sentToKitchenAt) ?? 0) > (readTime(createdAt) ?? 0) + MINUTE && sentToKitchenAt;
+  const changes = [sentOnAt, editedAt, cancelledAt].map((time) => readTime(time) ?? 0);
   return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < beginOfKitchenDay(now);
 }
 
