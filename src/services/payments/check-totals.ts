@@ -1,6 +1,7 @@
 import { centsOf, fromCents } from "../../base/money";
 import { SECOND } from "../../base/time";
 import { calculateCartTotalCloud } from "../orders/place-order";
+import { orderDiscountOf } from "../orders/rules/discount";
 import { moneyOf } from "../orders/rules/money/money";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { type OrderRow, orderIdOf, viewOf } from "../orders/rules/order-row";
@@ -14,6 +15,7 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
   // it would be priced by the order's own menu
   if (order.items?.some(({ viewId, voided }) => viewId && !voided && viewId !== viewOf(order))) return;
   const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });
+  const discount = orderDiscountOf(order);
   const payload: TotalsWork = {
     orderNumber: getDisplayNumber(order),
     viewId: viewOf(order),
@@ -23,8 +25,8 @@ export function queueTotalsCheck(order: OrderRow, now: number): void {
     localTotal: fromCents(total - fees),
     taxRate: order.taxRate,
     taxExempt: order.taxExempt === true,
-    discountType: order.discountType ?? null,
-    discountValue: order.discountValue ?? 0,
+    discountType: discount?.type ?? null,
+    discountValue: discount?.value ?? 0,
     timeoutMs: 12 * SECOND,
   };
   try {

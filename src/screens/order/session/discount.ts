@@ -1,4 +1,4 @@
-import { fromCents, parseMoney } from "../../../base/money";
+import { fromCents } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { callCloud } from "../../../services/cloud/functions";
@@ -10,7 +10,7 @@ import {
 } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
-import { readDiscountType } from "../../../services/orders/rules/discount";
+import { orderDiscountOf } from "../../../services/orders/rules/discount";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
@@ -23,14 +23,10 @@ import { shellWindow } from "./tell-shell";
 
 type Discount = OrderScreen["discount"];
 
-/** Of an order in any of its spellings. */
+/** Of an order, or of a cart that has kept its own. */
 export function discountOf(order: object): Discount {
-  const stored = recordOf(order);
-  const { type, value } = recordOf(stored.orderDiscount);
-  const said = readDiscountType(stored.discountType ?? stored.discount_type);
-  const kind = said ?? readDiscountType(type);
-  const amount = parseMoney(said ? (stored.discountValue ?? stored.discount_value) : value) ?? 0;
-  return kind && amount > 0 ? { type: kind, value: amount } : undefined;
+  const { type, value } = recordOf(recordOf(order).orderDiscount);
+  return orderDiscountOf(order) ?? orderDiscountOf({ discountType: type, discountValue: value });
 }
 
 /** Tells of a new discount while an order is changed: the shell, and the cloud once it has the order. */

@@ -1,7 +1,7 @@
-import { toCents } from "../../../base/money";
-import { wordOf } from "../../../base/text";
+import { parseMoney, toCents } from "../../../base/money";
+import { recordOf, wordOf } from "../../../base/text";
 import { readTypedAmount, readTypedRate } from "../../../base/typed-amount";
-import type { DiscountType } from "./order-document";
+import type { DiscountType, OrderDiscount } from "./order-document";
 
 /** What is taken off dishes that cost so much. */
 const OFF: Record<DiscountType, (subtotal: number, value: number) => number> = {
@@ -25,6 +25,15 @@ export function whyTooMuch(type: DiscountType, value: number, subtotal: number):
 export function readDiscountType(stored: unknown): DiscountType | undefined {
   const word = wordOf(stored);
   return (Object.keys(OFF) as DiscountType[]).find((type) => type === word);
+}
+
+/** What is off the whole order. Older ones have it under other names, until somebody changes it or takes it off. */
+export function orderDiscountOf(order: object): OrderDiscount | undefined {
+  const { discountType, discountValue, discount_type, discount_value } = recordOf(order);
+  const isOlder = discountType === undefined;
+  const type = readDiscountType(isOlder ? discount_type : discountType);
+  const value = parseMoney(isOlder ? discount_value : discountValue) ?? 0;
+  return type && value > 0 ? { type, value } : undefined;
 }
 
 /** Not rounded. */

@@ -39,3 +39,9 @@ test("0 is a tax rate, a missing one is not", () => {
   const [added, branchRate] = [[{ totalPrice: 20 }], 8];
   expect(recalcOrderTotalsFromItems(added, { taxRate: 0 }, branchRate)).toMatchObject({ tax: 0, total: 20 });
 });
+
+test("an older program's discount holds when its order is changed, until somebody takes it off", () => {
+  const older = { discount_type: "percent", discount_value: 10, taxRate: 0 };
+  const total = (order: object) => recalcOrderTotalsFromItems([{ totalPrice: 20 }], order, 8).total;
+  expect([total(older), total({ ...older, discountType: null, discountValue: 0 })]).toEqual([18, 20]);
+});

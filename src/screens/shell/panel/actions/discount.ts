@@ -4,7 +4,7 @@ import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { settledOrderId } from "../../../../services/orders/edits/settled";
-import { readDiscountType, whyTooMuch } from "../../../../services/orders/rules/discount";
+import { orderDiscountOf, whyTooMuch } from "../../../../services/orders/rules/discount";
 import { moneyOf } from "../../../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
@@ -19,9 +19,8 @@ import "./discount.css";
 
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
 export function openDiscount(order: TodayOrderRow): void {
-  const type = readDiscountType(order.discountType);
   const entry = createDiscountEntry({
-    discount: type && { type, value: order.discountValue ?? 0 },
+    discount: orderDiscountOf(order),
     labels: { percent: "Percent", cash: "Cash" },
     redraw: () => modal.redraw(),
   });

@@ -1,4 +1,5 @@
 import { centsOf, fromCents, shareCents } from "../../../../base/money";
+import { orderDiscountOf } from "../discount";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import type { OrderDoc } from "../order-document";
@@ -29,13 +30,13 @@ const sumOf = (lines: readonly OrderLine[]) =>
 /** The orders that take the place of one whose guests pay apart, without their ids. */
 export function splitOrder(source: BillSource, tickets: readonly (readonly OrderLine[])[]): OrderDoc[] {
   const money = shareMoney(source, tickets.map(sumOf));
-  const isCash = source.discountType === "cash";
-  const discounts = isCash ? shareCents(centsOf(source.discountValue), tickets.map(sumOf)) : [];
+  const { type, value } = orderDiscountOf(source) ?? {};
+  const discounts = type === "cash" ? shareCents(centsOf(value), tickets.map(sumOf)) : [];
   return tickets.map((lines, at) => {
     const letter = ticketLetter(at);
     return newBill(source, {
       ...money[at],
-      ...(isCash && { discountValue: fromCents(discounts[at]!) }),
+      ...(type === "cash" && { discountType: type, discountValue: fromCents(discounts[at]!) }),
       items: lines.map(toOrderItem),
       // what older orders keep inside them has a price of its own
       addons: at === 0 ? source.addons : undefined,

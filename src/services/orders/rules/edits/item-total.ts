@@ -1,4 +1,5 @@
 import { readNumber } from "../../../../base/money";
+import { orderDiscountOf } from "../discount";
 import { readLines } from "../items/line";
 import { serviceFeeCentsOf } from "../money/fees";
 import type { OrderDoc, OrderItem } from "../order-document";
@@ -17,7 +18,7 @@ export function recalcOrderTotalsFromItems(
   const taxRate = readNumber(order.taxRate) ?? branchTaxRate;
   const totals = storedTotals(
     calculateCartTotalsFromCart(readLines(items), {
-      discount: { type: order.discountType, value: readNumber(order.discountValue) ?? 0 },
+      discount: orderDiscountOf(order),
       taxRate,
       taxExempt: order.taxExempt === true,
     }),

@@ -9,7 +9,7 @@ import {
 } from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
-import { amountOff } from "../discount";
+import { amountOff, orderDiscountOf } from "../discount";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { linesOf } from "../items/line";
 import { collectItemsFromTicket } from "../items/order-items";
@@ -229,9 +229,8 @@ function stored(amount: unknown, cents: unknown): Cents | undefined {
   return readCents(amount) ?? (mirror === undefined ? undefined : Math.round(mirror));
 }
 
-function discountOn(subtotal: Cents, { discountType, discountValue }: OrderDoc): Cents {
-  const discount = { type: discountType, value: readNumber(discountValue) ?? 0 };
-  return toCents(amountOff(fromCents(subtotal), discount));
+function discountOn(subtotal: Cents, order: OrderDoc): Cents {
+  return toCents(amountOff(fromCents(subtotal), orderDiscountOf(order)));
 }
 
 function refundedOf({ items }: OrderDoc): OrderMoney["refunded"] {
