@@ -118,4 +118,7 @@ test("another app shows the printer setup alone, and its device does not become 
   expect(await frame.locator("#settingsCloseBtn, #psSettingsBackHomeBtn").count()).toBe(0);
   const displayMode = await frame.locator("body").evaluate(() => localStorage.displayMode);
   expect(displayMode).toBeUndefined();
+  // the counter's tickets come out where it stands
+  const { held = [] } = await frame.locator("body").evaluate(() => navigator.locks.query());
+  expect(held.filter(({ name }) => name?.startsWith("print-jobs:"))).toEqual([]);
 });

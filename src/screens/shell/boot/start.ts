@@ -6,6 +6,7 @@ import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
 import { subscribeBranchSettingsFromCloud } from "../../../services/printing/branch-settings";
 import { startPrinting } from "../../../services/printing/thermal-printer";
+import { isPrinterSetupOnly } from "../start/printer-setup";
 import { runSteps } from "../start/steps";
 import { prewarmFrames } from "./frames";
 import { startOrders } from "./orders";
@@ -22,7 +23,7 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
     startAutoSync,
     // first the board, and what the cloud has for it: the frames would take the processor and the device's copy from it
     () => void Promise.race([awaitTodaysOrders(), delay(4 * SECOND)]).then(prewarmFrames),
-    async () => (await import("../../../services/counter/print-jobs")).startPrintJobs(context.branch),
+    () => followPrinters(context.branch),
     startSettingsLoad,
   ]);
   try {
@@ -33,4 +34,13 @@ export async function startBoot(context: RestaurantContext): Promise<void> {
   }
   const clock = import("../../../services/channels/counter-clock");
   clock.then(({ keepCounterClock }) => keepCounterClock(context.branch), console.warn);
+}
+
+/** While another app sets up a counter's printers, its tickets still come out at the counter, not where that app runs. */
+async function followPrinters(branch: string): Promise<void> {
+  if (isPrinterSetupOnly()) {
+    (await import("../../../services/kitchen-print/printers")).followKitchenPrinters(branch);
+  } else {
+    (await import("../../../services/counter/print-jobs")).startPrintJobs(branch);
+  }
 }
