@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
+import { UnsentWrite } from "../../../../services/cloud/branch";
 import { getStoredDeviceId } from "../../../../services/devices/binding";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../../../../services/devices/registry";
@@ -112,8 +113,7 @@ export function createDevicePrinters(redraw: () => void) {
     if (picked === "") return say("Pick a device", "error");
     say("Saving…");
     const [device, sent] = [picked, drafts];
-    try {
-      await saveBindings(device, { bindings: sent });
+    const tellSaved = async () => {
       // with a slow cloud somebody goes on changing them, or those of the next device
       for (const draft of sent) if (drafts.includes(draft)) edited.delete(draft.printerId);
       if (device === picked) isSetUp = sent.length > 0;
@@ -130,9 +130,12 @@ export function createDevicePrinters(redraw: () => void) {
         unprinted.length > 0 && `No counter prints ${namesOf(unprinted)} now: tick it and save again.`,
       ].filter(Boolean);
       if (troubles.length > 0) say(`${saved}. ${troubles.join(" ")}`, "error");
-    } catch (error) {
-      say(failureText(error), "error");
-    }
+    };
+    const tellFailure = (error: unknown) => say(failureText(error), "error");
+    await saveBindings(device, { bindings: sent }).then(tellSaved, (error) => {
+      tellFailure(error);
+      if (error instanceof UnsentWrite) error.end.then(tellSaved, tellFailure);
+    });
   };
   const connection = createConnectionFields({
     name: "pp2",
