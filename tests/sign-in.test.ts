@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from "playwright";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
@@ -287,6 +287,8 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   const [restaurant, next] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
   const page = await device.newPage();
   const address = cloud.address.replace("localhost", "dashboard.localhost");
+  Object.assign(cloud.pageSettings, { hostedHosts: ["dashboard.localhost"] });
+  onTestFinished(() => void Object.assign(cloud.pageSettings, { hostedHosts: [] }));
   await page.goto(`${address}/zuriz-ivere.html`);
   await logIn(page, restaurant);
   await board(page).waitFor();
@@ -312,4 +314,9 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   }
   expect(await stored(page)).not.toHaveProperty([session]);
   expect(await copiedDocuments(page)).not.toContain(restaurant.uid);
+
+  // a counter behind the same name is set up as one
+  await page.goto(`${address}/zuriz-ivere.html?requireDeviceId=1`);
+  await logIn(page, next);
+  await page.getByText("No Panel devices found").waitFor();
 });

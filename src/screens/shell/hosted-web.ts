@@ -22,10 +22,10 @@ export function needsFreshLogin(): boolean {
 
 /**
  * The dashboard's address stays short, and what it asked for is in no bookmark. In another app's frame nobody sees it, and it
- * alone says what that app wants.
+ * alone says what that app wants. A counter keeps it too: by its address the page tells what kind of device it sets up.
  */
 export function cleanDashboardAddress(): void {
-  if (isPrinterSetupOnly()) return;
+  if (isPrinterSetupOnly() || !isWebWithoutDevice()) return;
   if (isHostedDashboard() && /zuriz-ivere(-v2)?\.html$/i.test(location.pathname)) {
     history.replaceState(history.state, "", "/");
   }
