@@ -68,9 +68,11 @@ test.each<[string, Faults, where?: "terminal" | "own window"]>([
     const result = (await payment.locator("#payDialogList").innerText()).replaceAll("\n", " ");
     expect(result).toMatch(new RegExp(`CARD PAID ${charge!.amountCents / 100} ${tip}CARD`));
     await expect.poll(() => orderOf(charge!).map((one) => one.paymentStatus)).toEqual(["paid"]);
-    expect(orderOf(charge!)[0]!.payments).toMatchObject([
-      { amount: charge!.amountCents / 100, tipCents: 200 },
-    ]);
+    expect(orderOf(charge!)[0]).toMatchObject({
+      payments: [{ amount: charge!.amountCents / 100, tipCents: 200 }],
+      // by it Check finds the order at any till
+      paymentProvider: "stripe",
+    });
     expect(await charges()).toHaveLength(before + 1);
     cloud.switches.set({});
     if (device) await device.close();

@@ -89,6 +89,11 @@ export function chargesOfOrder(reader: Reader, branch: string, { id, order }: St
   );
 }
 
+/** Every till sees by it for which unpaid orders the card processor is worth asking. */
+export function markAsCardOrder(transaction: Transaction, { path }: StoredOrder): void {
+  transaction.update(path, { paymentProvider: "stripe" });
+}
+
 /** What the readers of the branch were last asked to wait for. */
 export function chargesAtReaders(reader: Reader, branch: string): CardCharge[] {
   return findCharges(reader, { where: [["isAtReader", "==", true]] }).filter(

@@ -16,6 +16,7 @@ import {
   chargesAtReaders,
   freeReader,
   keepAnswer,
+  markAsCardOrder,
   readCharge,
   requestOf,
   waitsForCard,
@@ -74,11 +75,13 @@ const ENDPOINTS: Record<string, Endpoint> = {
 
   async linkpitoorder(sent, device, cloud) {
     const charge = chargeFor(cloud.database, sent, device);
-    const { id: orderId } = orderOf(cloud, device, sent.orderId) ?? refuse("ORDER_UNKNOWN");
+    const order = orderOf(cloud, device, sent.orderId) ?? refuse("ORDER_UNKNOWN");
+    const { id: orderId } = order;
     await cloud.database.transaction((transaction) => {
       const { orderId: paid } = readCharge(transaction, charge.id)!;
       if (paid !== "" && paid !== orderId) refuse("PAYMENT_OF_ANOTHER_ORDER");
       changeCharge(transaction, charge.id, { orderId });
+      markAsCardOrder(transaction, order);
     });
     // the card may have been charged meanwhile
     await bookCharge(cloud, readCharge(cloud.database, charge.id)!);
@@ -169,11 +172,13 @@ function start({ isAtReader, isOfOrder }: { isAtReader: boolean; isOfOrder: bool
     const answer = await cloud.database.transaction((transaction): Fields => {
       const before = answerBefore(transaction, request);
       if (before) return before;
-      const order = isOfOrder ? orderOf(cloud, device, reference) : undefined;
+      const named = orderOf(cloud, device, reference);
+      const order = isOfOrder ? named : undefined;
       const amountCents = Number(sent.amountCents);
       const asked = { reference, amountCents, order, now: cloud.now() };
       const refusal = refusalOf(transaction, device, asked);
       if (!refusal && isAtReader) freeReader(transaction, device);
+      if (!refusal && named) markAsCardOrder(transaction, named);
       const place = { ...device, reference, orderId: order?.id ?? "", amountCents };
       const made: Fields = refusal
         ? { refused: refusal.code, details: refusal.details }

@@ -5,7 +5,7 @@ import { dueOf } from "../../src/services/payments/rules/due";
 import { branchOf } from "../functions/caller";
 import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { type CallableFunction, Refusal } from "../functions/types";
-import { addCharge, answerBefore, freeReader, keepAnswer, requestOf } from "./charges";
+import { addCharge, answerBefore, freeReader, keepAnswer, markAsCardOrder, requestOf } from "./charges";
 
 /** What the reader of an Android terminal needs before it takes a card. The reader's page then stands in for it. */
 export const createM2ConnectionToken: CallableFunction<"createM2ConnectionToken"> = () => ({
@@ -26,12 +26,13 @@ export const createM2PaymentIntent: CallableFunction<"createM2PaymentIntent"> = 
     const before = key && answerBefore(transaction, request);
     if (before) return textOf(before.id);
     // another till may have taken the money a moment ago
-    const { order } = findOrder(transaction, branch, orderId);
-    const { due } = dueOf(order, "card", readBranchSettings(transaction, branch).serviceFees);
+    const found = findOrder(transaction, branch, orderId);
+    const { due } = dueOf(found.order, "card", readBranchSettings(transaction, branch).serviceFees);
     if (amountCents > due) {
       throw new Refusal("failed-precondition", `Card amount cannot exceed remaining due ${moneyText(due)}.`);
     }
     if (place.deviceId !== "") freeReader(transaction, place);
+    markAsCardOrder(transaction, found);
     const charge = addCharge(transaction, { ...place, amountCents, isAtReader: true, at: context.now() });
     if (key) keepAnswer(transaction, request, { id: charge.id });
     return charge.id;
