@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { detectHost, type Host } from "./host";
+import { tellAppOfStart } from "./updates";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -20,4 +21,11 @@ test.each<[string, string, object, Partial<Host>]>([
 ])("%s is told by its signs", (_, userAgent, entries, host) => {
   for (const [name, value] of Object.entries(entries)) vi.stubGlobal(name, value);
   expect(detectHost(userAgent)).toMatchObject(host);
+});
+
+test("the Android app hears that its new version works, also when it comes after the page", async () => {
+  const notifyReady = vi.fn(async () => undefined);
+  tellAppOfStart();
+  setTimeout(() => vi.stubGlobal("Capacitor", { Plugins: { LiveUpdate: { notifyReady } } }), 300);
+  await expect.poll(() => notifyReady.mock.calls.length).toBe(1);
 });

@@ -63,7 +63,13 @@ const appUpdates: Updates = {
   },
 };
 
-/** Called while a screen starts; the app hears of it once the screen's own code has had its turn. */
+/** The app hears of it once the screen's own code has had its turn, and once it is there: it can come seconds after the page. */
 export function tellAppOfStart(): void {
-  setTimeout(() => liveUpdate()?.notifyReady?.().catch(console.warn));
+  let looks = 0;
+  const timer = setInterval(() => {
+    const app = liveUpdate();
+    looks += 1;
+    if (app || looks === 24) clearInterval(timer);
+    app?.notifyReady?.().catch(console.warn);
+  }, 250);
 }
