@@ -67,7 +67,8 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     await closeRestaurant();
     await signOut(auth);
     forgetAccountOnDevice({ keepsDevice });
-    if (isSaved) writeText(COPY_LEFT, BY_LOGOUT);
+    // also where the cloud has only been slow to say that it has all: a later start finds nothing that waits
+    writeText(COPY_LEFT, BY_LOGOUT);
     const copies = [forgetCopiedCards(), isSaved && forgetDatabaseCopy()];
     await Promise.allSettled([forgetTodayOrders(), forgetLedger(), ...copies]);
     startPageAnew();
