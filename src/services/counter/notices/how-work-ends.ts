@@ -1,5 +1,6 @@
 import { recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
 import { showToast } from "../../../ui/overlays/toast";
 import { awaitAnswer } from "../../cloud/branch";
 import { readPastCopy } from "../../cloud/follow";
@@ -67,15 +68,23 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
   }
 }
 
+/** What is paid is told once only, and often right when the line comes back, which is busy then. */
+async function readFromCloud(orderId: string): Promise<object | undefined> {
+  for (let tries = 1; tries < 20; tries++) {
+    // the live channel may take another minute to come back
+    const found = await awaitAnswer(readPastCopy(getOrderRef(orderId))).catch(() => undefined);
+    if (found) return found.data();
+    await delay(tries * SECOND);
+  }
+}
+
 /**
  * Somebody else was paid, or has cancelled the order, before this payment arrived. Only the later till hears of it: two
  * would give the money back twice.
  */
 async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
   if (orderId === "") return;
-  // the live channel may take another minute to come back
-  const found = await awaitAnswer(readPastCopy(getOrderRef(orderId))).catch(() => undefined);
-  const order = withSoundLists<OrderRow>({ ...found?.data(), id: orderId });
+  const order = withSoundLists<OrderRow>({ ...(await readFromCloud(orderId)), id: orderId });
   // then the money stands on what it was split or merged into
   const successors = successorIdsOf(order).filter((id) => id !== orderId);
   if (successors.length > 0) {
