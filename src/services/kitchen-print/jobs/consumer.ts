@@ -79,7 +79,10 @@ export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed 
   const tell = (at: number, jobs: Job[]) => {
     found.set(at, jobs);
     const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
-    take([...found.values()].flat().sort((one, other) => timeOf(one) - timeOf(other)));
+    // one that was asked for besides counts as the live news have it
+    const answers = [...found].sort(([one], [other]) => other - one).flatMap(([, answer]) => answer);
+    const once = new Map(answers.map((job) => [job.id, job]));
+    take([...once.values()].sort((one, other) => timeOf(one) - timeOf(other)));
   };
   const opened = performance.now();
   /** By `performance.now()`. What is missing is told after a minute only, so who wants that need not ask. */
