@@ -134,7 +134,9 @@ function asCard(
   newId: NewId,
 ): MenuCard {
   const { isCategory, type, ...card } = copyCard(entry as MenuCard, ids, newId) as MenuCard & MenuCategory;
-  return { ...card, id, ...(isCategoryLikeCard(entry) && { behavior: "OPEN_SUBMENU" }) } as MenuCard;
+  if (!isCategoryLikeCard(entry)) return { ...card, id } as MenuCard;
+  // a category only shows its price; as a card it would be charged on top of its dishes
+  return { ...card, id, behavior: "OPEN_SUBMENU", ...(priceOf(entry) !== 0 && { price: 0 }) } as MenuCard;
 }
 
 function asCategory(entry: MenuCard | MenuCategory, id: string, submenuId: string): MenuCategory {
