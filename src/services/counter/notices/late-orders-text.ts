@@ -1,9 +1,10 @@
 import { moneyText, readCents } from "../../../base/money";
 import { joinNames, textOf } from "../../../base/text";
 import { dayKey, MINUTE, readTime, SECOND } from "../../../base/time";
+import { beginOfKitchenDay, startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { moneyOf } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
-import { getOrderDateMs, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
+import { getOrderDateMs, isLikelyLocalRow, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import { orderNamesOf } from "../../outbox/rules/task";
@@ -26,9 +27,9 @@ const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
 export function unknownToKitchen(
   tasks: readonly TaskOf[],
   now: number,
-  needsNoReceipt: (task: TaskOf) => boolean = () => false,
+  isNothingToCooks: (task: TaskOf) => boolean = () => false,
 ): string {
-  const late = tasks.filter((task) => isLate(task, now) && !needsNoReceipt(task));
+  const late = tasks.filter((task) => isLate(task, now) && !isNothingToCooks(task));
   const isOfOrderWith = (type: TaskOf["type"]) => {
     const names = new Set(tasks.filter((task) => task.type === type).flatMap(orderNamesOf));
     return (task: TaskOf) => orderNamesOf(task).some((name) => names.has(name));
@@ -47,6 +48,17 @@ export function unknownToKitchen(
   ]
     .filter(Boolean)
     .join(" ");
+}
+
+/**
+ * It is cooked another time, or the cloud has it, and so has the kitchen: only the answer was lost. What was taken last night
+ * was eaten then, and gets no ticket any more.
+ */
+export function needsNoReceipt(task: TaskOf, order: OrderRow, now: number): boolean {
+  const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
+  const begin = startOfCooking(order);
+  const isEaten = Math.max(begin, readTime(task.createdAt) ?? now) < beginOfKitchenDay(now);
+  return isThere || begin > now || isEaten;
 }
 
 /** Also a payment that cannot find its order: drawer and reports differ by it. */

@@ -3,7 +3,7 @@ import { MINUTE, SECOND } from "../../../base/time";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
 import type { TaskOf } from "../../outbox/rules/work";
-import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import { needsNoReceipt, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
@@ -30,6 +30,20 @@ test.each<[waiting: string[], unknown?: string, cancelled?: string]>([
   const said = [/heard of (.+?):/, /heard that (.+?) was cancelled/].map((words) => words.exec(text)?.[1]);
   expect(said).toEqual([told[0], told[1]]);
 });
+
+test.each<[order: string, hoursAgo: number, isOver: boolean, more?: OrderRow]>([
+  ["dinner of last night", 15, true],
+  ["lunch that was ordered last night", 15, false, { scheduledFor: now + 10 * MINUTE }],
+  ["lunch for tomorrow", 1, true, { scheduledFor: now + 24 * 60 * MINUTE }],
+  ["lunch of now", 1, false],
+])(
+  "after a night without the cloud, a %s is told only while somebody waits for it",
+  (_, hours, isOver, more) => {
+    expect(needsNoReceipt(taskOf("new 61", hours * 60 * MINUTE), { id: "loc_61", ...more }, now)).toBe(
+      isOver,
+    );
+  },
+);
 
 test("of two guests who were told one number, counters hear who has which by now", () => {
   const order = (customerName: string, total: number, minute: number, more: OrderRow = {}) => {

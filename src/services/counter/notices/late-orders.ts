@@ -5,13 +5,11 @@ import { MINUTE, readTime, SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
-import { startOfCooking } from "../../kitchen-print/rules/to-cook";
-import { isLikelyLocalRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
 import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
 import { findOrder, listOrders } from "../orders";
-import { newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import { needsNoReceipt, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner, type WarningOptions } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
@@ -20,7 +18,7 @@ export function tellOfLateOrders(): void {
   // guests who wait for their food come first
   keepTelling(
     () =>
-      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), needsNoReceipt) ||
+      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isNothingToCooks) ||
       unrecordedPayments(
         // also for orders of other branches
         listEverywhere(QUEUES.payments, ({ isRefused }) => !isRefused),
@@ -30,14 +28,11 @@ export function tellOfLateOrders(): void {
   tellOfNewNumbers();
 }
 
-/** It is cooked another time, or the cloud has it, and so has the kitchen: only the answer was lost. */
-function needsNoReceipt(task: TaskOf): boolean {
+function isNothingToCooks(task: TaskOf): boolean {
   const order = orderNamesOf(task)
     .map((orderId) => findOrder({ orderId }))
     .find(Boolean);
-  if (!order) return false;
-  const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
-  return isThere || startOfCooking(order) > currentTime();
+  return order !== undefined && needsNoReceipt(task, order, currentTime());
 }
 
 const LOOK_EVERY = 5 * SECOND;
