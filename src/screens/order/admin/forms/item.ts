@@ -183,9 +183,9 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         paste(draft) {
           mode = "copy";
           const known = knownRoutes().map(({ id }) => id);
-          const pasted = withItemDraft(form, draft, known);
-          const routes = withRoutes(pasted.routes, routesAbove(currentRecords(), form.place));
-          set({ ...pasted, routes });
+          // whole: a dish that was pasted over an extra is none
+          form = withItemDraft(form, draft, known);
+          set({ routes: withRoutes(form.routes, routesAbove(currentRecords(), form.place)) });
         },
       });
       return html`${paste}${copy}`;
