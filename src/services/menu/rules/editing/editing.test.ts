@@ -112,6 +112,8 @@ describe("a dish", () => {
     const form = { ...newItemForm(placeBelow([], "level2")), title: " ", price: "1.250" };
     expect(Object.keys(checkItem(form))).toEqual(["title", "price", "parents"]);
     expect(checkItem({ ...form, price: "-5" }).price).toBe("A price cannot be below 0.");
+    // other programs may name its parent in one of the two fields alone
+    expect(checkItem(itemFormOf({ ...salmon(), parentIds: [] }))).toEqual({});
   });
 });
 

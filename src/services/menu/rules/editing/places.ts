@@ -1,6 +1,6 @@
 import type { QuickItem, QuickLevel } from "../menu-types";
 import { isAddOn, isDirect, QUICK_LEVELS, rankOf } from "../quick/quick-levels";
-import { titleOf } from "../quick/quick-tree";
+import { parentsOf, titleOf } from "../quick/quick-tree";
 
 /** Where something new belongs in a quick menu: what forms, an import and copies share. */
 
@@ -51,9 +51,9 @@ export function withLevel(place: Omit<MenuPlace, "parents">, level: QuickLevel):
 export function placeOfRecord(
   record: Pick<QuickItem, "level" | "parentLevel" | "revealOnLevel" | "parentId" | "parentIds">,
 ): MenuPlace {
-  const { level, parentLevel = null, revealOnLevel, parentId, parentIds } = record;
+  const { level, parentLevel = null, revealOnLevel } = record;
   const place = withLevel({ attach: parentLevel, reveal: revealOnLevel || parentLevel, level }, level);
-  const parents = Array.isArray(parentIds) ? parentIds.filter(Boolean) : parentId ? [parentId] : [];
+  const parents = parentsOf(record).filter(Boolean);
   return level === "category" ? place : { ...place, parents };
 }
 

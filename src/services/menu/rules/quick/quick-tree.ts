@@ -107,7 +107,7 @@ export function indexQuickMenu(menu: {
   return { items, categories, choices, below };
 }
 
-export function parentsOf({ parentId, parentIds }: QuickItem | QuickCustomization): string[] {
+export function parentsOf({ parentId, parentIds }: Pick<QuickItem, "parentId" | "parentIds">): string[] {
   const parents = Array.isArray(parentIds) ? parentIds : [];
   return (parentId && !parents.includes(parentId) ? [parentId, ...parents] : parents).map(textOf);
 }
