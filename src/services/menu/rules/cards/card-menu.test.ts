@@ -38,7 +38,7 @@ const menu: MenuMaps = {
       "sub_food",
       dish("Burger", 8, opens("make")),
       dish("Soup", 4),
-      dish("Menus", 0, opens("menus")),
+      dish("Menus", 0, { ...opens("menus"), prep: "Roast" }),
       dish("Plate", 12, opens("plate")),
     ),
     ...submenu(
@@ -137,6 +137,13 @@ test("a step waits for what is sold out, and says for what", () => {
   for (const name of ["Small", "Large"]) till.soldOut.add(name);
   for (const tap of ["Burger", "Add"]) till.tap(tap);
   expect([till.cart(), till.says]).toEqual([[], "Size"]);
+});
+
+test("a page is closed when the kitchen has run out of what its card is made of", () => {
+  const till = new Till(quickRecordsOf(menu));
+  till.soldOut.add("Roast");
+  for (const tap of ["Menus", "Family", "Add"]) till.tap(tap);
+  expect([till.cart(), till.says]).toEqual([[], "Out of stock: Menus"]);
 });
 
 test("each dish of the demo's card menu costs what its card says", () => {

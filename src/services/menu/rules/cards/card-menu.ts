@@ -81,9 +81,10 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       name: nameOf(card),
       level: "category",
       ofCards: { under: page.id, isTab, ...(card.level === "submenu1" && { isNamedTab: true }) },
+      ...pick(card, ["prep"]),
     };
     if (!isTab) {
-      const door = { id: card.id, title: nameOf(card), ...(card.imageUrl && { imageUrl: card.imageUrl }) };
+      const door = { id: card.id, title: nameOf(card), ...pick(card, FACE) };
       noteHome(
         hang(items, { ...door, level: "level1", ofCards: { opens: id } }, [page.id]).id,
         homes.get(card),
@@ -155,6 +156,9 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
     customizations: [...customizations.values()].map(withCards),
   };
 }
+
+/** Of a card that only leads on: how it looks, and by what it is sold out. */
+const FACE = ["imageUrl", "description", "fontSize", "fontWeight", "prep"];
 
 /** Of cards that no quick item spells otherwise. */
 const KEPT = [

@@ -1,6 +1,7 @@
 import type { OrderLine } from "../../../orders/rules/items/line";
 import { lineTexts } from "../../../orders/rules/items/line-texts";
 import type { QuickCustomization, QuickItem } from "../menu-types";
+import type { StockedThing } from "../stock/out-of-stock";
 import {
   choicesOf,
   dropSoldOut,
@@ -48,8 +49,8 @@ export class Till {
   }
 
   index(): QuickMenu {
-    const isSoldOut = ({ id, title }: { id: string; title: string }) =>
-      this.soldOut.has(id) || this.soldOut.has(title);
+    const isSoldOut = ({ id, title, prep = "" }: StockedThing) =>
+      [id, title, prep].some((name) => this.soldOut.has(name));
     this.menu = { ...indexQuickMenu(this.records), isSoldOut };
     return this.menu;
   }
