@@ -45,7 +45,7 @@ test("a counter that never had a printer finds the one that is installed, and lo
   expect(asked).toHaveBeenCalledTimes(2);
   // the computer becomes another counter, whose printer this is not
   localStorage.deviceId = "pickup";
-  expect(getRoute("panel")).toBe("panel");
+  expect(getProfile(getRoute("panel")!)).toMatchObject({ id: "panel", enabled: false });
   vi.unstubAllGlobals();
 });
 

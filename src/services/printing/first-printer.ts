@@ -6,9 +6,9 @@ import { branchKey } from "../identity/branch-key";
 import { findHomeBranch } from "../identity/context";
 import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
 import { loadOwnPrinter, storeOwnPrinter } from "./own-printer";
-import { getStoredProfile, loadProfiles, upsertProfile } from "./profiles";
+import { loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
-import { PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
+import { completeConfig, PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
 import type { PrintResult } from "./rules/result";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { saveAddress } from "./settings-store";
@@ -74,7 +74,14 @@ async function setUp(branch: string): Promise<boolean> {
   const driven = await findInstalledPrinter();
   if (!driven) return false;
 
+  saveAddress("printerProxyUrl", PRINT_SERVICE_ADDRESS);
   const isAndroid = isInAndroidApp();
+  // in the branch's list the next new counter would take it for its own, and look for none
+  if (!isAndroid && storeOwnPrinter(completeConfig({ ...driven, name: "Panel Receipt" }))) {
+    void saveCounterPrinter(branch);
+    return true;
+  }
+
   const panel = isAndroid ? "panelapk" : "panel";
   const profiles: Partial<PrinterProfile>[] = [
     { ...driven, id: "customer", name: "Customer Receipt" },
@@ -84,13 +91,11 @@ async function setUp(branch: string): Promise<boolean> {
     const name = "Panel APK (Direct TCP)";
     profiles.push({ ...PRINTER, id: "panelapk", name, connectionType: "networkandroid", outputMode: "raw" });
   }
-  saveAddress("printerProxyUrl", PRINT_SERVICE_ADDRESS);
   if (!profiles.map(upsertProfile).every(Boolean)) return false;
   for (const route of BUILT_IN_ROUTE_CONTEXTS) {
     if (route !== "panelapk")
       setRoute(route, ["panel", "customer", "drawer"].includes(route) ? panel : route);
   }
-  if (!isAndroid && storeOwnPrinter(getStoredProfile("panel")!)) void saveCounterPrinter(branch);
   return true;
 }
 
