@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises";
 import type { Page } from "playwright";
 import { afterAll, beforeEach, expect, test } from "vitest";
+import { DAY } from "../src/base/time";
 import { startJourneys } from "./journeys";
 import { addRestaurant, buildTestPages } from "./local-cloud";
 
@@ -99,23 +100,25 @@ test("the shell answers older applications, and lets them mark their own orders 
   expect(await ask("updateOrderPayment", "own", "free")).toBe('Invalid payment status "free".');
 });
 
-test("an order and its cash that an older program has left on the device reach the cloud, once", async () => {
-  await shell.evaluate(() => {
+test("an order of yesterday and its cash, which an older program has given up, reach the cloud once and count for yesterday", async () => {
+  const yesterday = Date.now() - DAY;
+  await shell.evaluate((takenAt) => {
     const clientOrderId = "loc_older";
-    const common = { createdAt: new Date().toISOString(), nextAttemptAt: 0, lastError: null };
+    const common = { createdAt: new Date(takenAt).toISOString(), nextAttemptAt: 0, lastError: null };
     const lists = {
-      "m2:checkout": {
+      "m2:checkout:v1": {
         id: "task_1",
         type: "m2_placeOrder",
         payload: {
           clientOrderId,
+          createdAtClient: takenAt,
           cartItems: [{ lineId: "1", itemId: "tea", name: "Tea", quantity: 1, unitPrice: 3, totalPrice: 3 }],
           viewId: "main",
           paymentType: "pay_later",
           sentMode: "checkout",
         },
       },
-      "panel:payments": {
+      "panel:payments:v1:dead": {
         id: "task_2",
         type: "updateOrderPayment",
         payload: {
@@ -129,12 +132,14 @@ test("an order and its cash that an older program has left on the device reach t
     };
     localStorage.setItem("zel:ops:v1:MAIN", "{}");
     for (const [name, task] of Object.entries(lists))
-      localStorage.setItem(`zel:outbox:${name}:v1`, JSON.stringify({ tasks: [{ ...task, ...common }] }));
-  });
+      localStorage.setItem(`zel:outbox:${name}`, JSON.stringify({ tasks: [{ ...task, ...common }] }));
+  }, yesterday);
   await shell.reload();
   const orders = () => cloud.database.query({ collection: `${branch}/orders` }).map(({ fields }) => fields);
-  await expect.poll(orders).toMatchObject([{ clientOrderId: "loc_older", cashPaid: 3, payments: [{}] }]);
-  const left = () => Object.keys(localStorage).filter((key) => /^zel:(ops:|outbox:\D+:v1$)/.test(key));
+  const paid = { clientOrderId: "loc_older", cashPaid: 3, payments: [{ at: yesterday }] };
+  await expect.poll(orders).toMatchObject([paid]);
+  const left = () =>
+    Object.keys(localStorage).filter((key) => /^zel:(ops:|outbox:\D+:v1(:dead)?$)/.test(key));
   expect(await shell.evaluate(left)).toEqual([]);
 });
 

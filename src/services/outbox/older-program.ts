@@ -1,26 +1,47 @@
-import { readJson, remove } from "../../base/store";
+import { currentTime } from "../../base/clock";
+import { readJson, remove, writeJson } from "../../base/store";
 import { asRecord, isRecord } from "../../base/text";
+import { readTime } from "../../base/time";
+import { begunAt } from "../orders/rules/order-row";
 import { leftovers } from "./headroom";
-import { enqueue, QUEUES, type TaskOf } from "./tasks";
+import { orderNamesOf } from "./rules/task";
+import { enqueue, QUEUES, type TaskOf, unsentWorkByOrder } from "./tasks";
 
 /**
- * Older programs kept each queue as one list under its plain name, which says nothing of the account. What they have left on
- * the device becomes work like any other, once: as soon as it is known for whom the device works.
+ * Older programs kept each queue as one list under its plain name, which says nothing of the account, and beside it what they
+ * had given up. What they have left on the device becomes work like any other, once: as soon as it is known for whom the
+ * device works.
  */
 export function takeOverOlderWork(): void {
   for (const queue of Object.values(QUEUES)) {
-    const { tasks } = readJson(queue, asRecord) ?? {};
-    if (!Array.isArray(tasks)) continue;
-    try {
-      for (const task of tasks as TaskOf[]) {
+    for (const key of [queue, `${queue}:dead`]) {
+      const { tasks } = readJson(key, asRecord) ?? {};
+      if (!Array.isArray(tasks)) continue;
+      try {
+        const sound = (tasks as TaskOf[]).filter((task) => isRecord(task?.payload));
+        const wanted = key === queue ? sound : sound.filter(isStillMissed);
         // it may have arrived, whatever was answered
-        if (isRecord(task?.payload)) enqueue(queue, { ...task, attempts: 1 });
+        for (const task of wanted) enqueue(queue, { ...task, attempts: 1 });
+        const left = sound.filter((task) => !wanted.includes(task));
+        if (left.length === 0) remove(key);
+        else writeJson(key, { tasks: left });
+      } catch (error) {
+        console.error("[OUTBOX] What an older program has left waits for room on this device:", error);
       }
-      remove(queue);
-    } catch (error) {
-      console.error("[OUTBOX] What an older program has left waits for room on this device:", error);
     }
   }
   // else no menu would find room
   for (const key of leftovers()) remove(key);
+}
+
+/**
+ * They gave up after some hours without the Internet, too. What was sold and paid then is sent, unless it is so old that the
+ * cloud would count it for today. A change is not, if the cloud has its order: others may have followed it.
+ */
+function isStillMissed(task: TaskOf): boolean {
+  const madeAt = readTime(task.createdAt);
+  if (madeAt === undefined || begunAt(madeAt, currentTime()) !== madeAt) return false;
+  if ("cartItems" in task.payload || task.type === "updateOrderPayment") return true;
+  const unsent = unsentWorkByOrder();
+  return orderNamesOf(task).some((name) => unsent.get(name)?.some(({ payload }) => "cartItems" in payload));
 }

@@ -1,4 +1,4 @@
-import { SECOND } from "../../base/time";
+import { readTime, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { callCloud } from "../cloud/functions";
 import { getRestaurantContext } from "../identity/context";
@@ -21,8 +21,9 @@ export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send, 4 * SEC
 function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
   if (task.type === "verifyOrderTotals") return checkTotals(task.payload);
   if (task.type === "createPayout") return sendPayout(task.payload);
-  const { paymentDetails = {} } = task.payload;
-  // an older version may have left it without a name, and sent twice it would count twice
+  // an older version may have left it without its time, and yesterday's cash would count for today
+  const paymentDetails = { takenAt: readTime(task.createdAt), ...task.payload.paymentDetails };
+  // or without a name, and sent twice it would count twice
   const named = idsOf(paymentDetails).length > 0 ? paymentDetails : { ...paymentDetails, paymentId: task.id };
   return sendPayment({ ...task.payload, paymentDetails: named });
 }
