@@ -397,6 +397,12 @@ test.each([
 test.each([
   ["after midnight, while its guest still waits", new Date(2026, 0, 18, 0, 20), {}, 1],
   ["in the morning", new Date(2026, 0, 18, 8), {}, 0],
+  [
+    "in the morning, as does one of 0:30",
+    new Date(2026, 0, 18, 8),
+    { createdAtClient: new Date(2026, 0, 18, 0, 30) },
+    0,
+  ],
   ["in the morning, for noon", new Date(2026, 0, 18, 11, 45), { scheduledFor: new Date(2026, 0, 18, 12) }, 1],
   ["and is changed in the morning", new Date(2026, 0, 18, 8), { editedAt: new Date(2026, 0, 18, 7) }, 1],
 ])("an order taken at 23:50 without the cloud arrives %s", (_, arrivedAt, more, tickets) => {

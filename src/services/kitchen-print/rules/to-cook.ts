@@ -34,6 +34,9 @@ interface Kitchen {
 /** Since when the kitchen's screen follows orders: after midnight the last guests of the evening still wait. */
 export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now - 3 * HOUR);
 
+/** Whoever ordered before has left, also where the kitchen is open past midnight. */
+const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
+
 /** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
 export function startOfCooking(order: OrderRow): number {
   const lead = readNumber(order.kitchenLeadTimeMin) || 30;
@@ -48,7 +51,7 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
   if (stateOf(order) === "no-bill" || isBeforePrinters(order, day)) return [];
   const origins = originsOf(order, day.orders);
   if (!isForKitchen(order, origins, day.orders)) return [];
-  if (origins.size === 1 && isOfFormerDay(order, day.now)) return [];
+  if (origins.size === 1 && isOfLastNight(order, day.now)) return [];
   // of all that the day has brought, a few; a receipt that a counter has printed here tells the cooks nothing
   const isTicket = (job: Partial<PrintJob>) => origins.has(job.orderId ?? "") && !isPanelRoutedJob(job);
   const kitchen = { ...day, jobs: jobs.filter(isTicket) };
@@ -82,12 +85,12 @@ function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers
  * It has reached the cloud only since, as the line was cut until after the kitchen had closed. Its guest was served by the
  * receipt, or has left: a ticket in the morning would only be cooked by mistake.
  */
-function isOfFormerDay(order: OrderRow, now: number): boolean {
+function isOfLastNight(order: OrderRow, now: number): boolean {
   const { createdAt, sentToKitchenAt, editedAt, cancelledAt } = order;
   // one that has waited for its money was sent on later than it was made
   const sentOnAt = (readTime(sentToKitchenAt) ?? 0) > (readTime(createdAt) ?? 0) + MINUTE && sentToKitchenAt;
   const changes = [sentOnAt, editedAt, cancelledAt].map((time) => readTime(time) ?? 0);
-  return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < beginOfKitchenDay(now);
+  return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < endOfLastNight(now);
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
