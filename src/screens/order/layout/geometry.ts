@@ -109,14 +109,17 @@ export interface Opening {
 /** How the areas stand once a category is open. An area of which nothing is stored stays as it stands. */
 export function openAreas({ own, ofView, deepest, before }: Opening): Standing {
   const steps = readSteps(recordOf(own).gridStep ?? recordOf(ofView).gridStep);
-  const stored = readAreas(own) ?? (before ? undefined : readAreas(ofView)) ?? {};
+  const arranged = readAreas(own);
+  const stored = arranged ?? (before ? undefined : readAreas(ofView)) ?? {};
   const usual = defaultAreas(3);
-  const isArranged = QUICK_LEVELS.some((level, rank) => rank > 0 && isRecord(stored[AREA_IDS[level].id]));
-  const standing = !isArranged && deepest > 3 ? defaultAreas(deepest) : (before?.areas ?? usual);
+  const isArranged = QUICK_LEVELS.some((level, rank) => rank > 0 && isRecord(arranged?.[AREA_IDS[level].id]));
+  // at a start, too: the view's areas may have no room for them
+  const needsDeeper = !isArranged && deepest > 3;
+  const standing = needsDeeper ? defaultAreas(deepest) : (before?.areas ?? usual);
   const areas = eachLevel((level, rank): StandingArea => {
     if (rank === 0 && before) return before.areas.category;
     const isUsual = (standing === before?.areas ? usual : standing)[level].isShown;
-    const record = stored[AREA_IDS[level].id];
+    const record = needsDeeper && rank > 0 ? undefined : stored[AREA_IDS[level].id];
     const area = isRecord(record)
       ? readArea(record, steps, isUsual)
       : { ...standing[level], isShown: isUsual };

@@ -152,7 +152,8 @@ test.each(cases.areas as unknown as AreaCase[])("areas: $name", (given) => {
   };
   let standing: Standing | undefined;
   for (const category of given.opens) {
-    standing = openAreas({ own: layoutOf(category), deepest: given.deepest ?? 3, before: standing });
+    const layouts = { own: layoutOf(category), ofView: layoutOf("the view") };
+    standing = openAreas({ ...layouts, deepest: given.deepest ?? 3, before: standing });
   }
   if (given.plusLevel) standing = withNextLevel(standing!);
   const shows = areasOnScreen(standing!).map(({ level, rect, cols, rows }) => {
