@@ -9,7 +9,7 @@ function openForm() {
   const draw = () => render(form.actions({ label: "Save", onTap() {} }), document.body);
   const says = () => document.querySelector(".setting-status")!;
   const stored = { tips: "10", photo: "a" };
-  const save = (write: () => Promise<unknown>) =>
+  const save = (write: (another: Promise<void>) => Promise<unknown>) =>
     form.save({ name: "The settings", done: "✅ Saved.", write });
   return { form, stored, says, save };
 }
@@ -17,7 +17,7 @@ function openForm() {
 test("what is corrected during a save is saved after it, once somebody asks for that", async () => {
   const { form, stored, says, save } = openForm();
   const saved: unknown[] = [];
-  const write = async () => {
+  const write = async (another: Promise<void>) => {
     saved.push(form.values(stored));
     // a second tap of the same finger is no second save
     if (saved.length === 1) void save(write);
@@ -25,7 +25,8 @@ test("what is corrected during a save is saved after it, once somebody asks for 
     form.type({ tips: "12" });
     expect(says().textContent).toBe("Not saved yet.");
     void save(write);
-    await Promise.resolve();
+    // a platform that is silent about the first one holds up no correction
+    await another;
   };
   form.type({ tips: "15", photo: "b" });
   await save(write);

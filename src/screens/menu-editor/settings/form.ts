@@ -40,9 +40,10 @@ interface Save {
   name: string;
   /**
    * Takes the values itself, since they may be others by the time that it begins; fails with what is wrong with them.
-   * Starts all its writes before it waits for one of them.
+   * Starts all its writes before it waits for one of them. `another` ends when somebody asks for the next save: that one need
+   * not wait for what a platform says.
    */
-  write: () => Promise<unknown>;
+  write: (another: Promise<void>) => Promise<unknown>;
   /** "✅ Kiosk settings saved." A function is asked once it is. */
   done: string | (() => string);
   /** Stands beside the button then. */
@@ -61,6 +62,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
   /** What was typed when the save that is under way began. */
   let sent: Partial<Values> | undefined;
   let next: Save | undefined;
+  let hasNext = () => {};
   let takeToastAway = () => {};
   const say = (text: string, kind: Kind = "info") => {
     status = { text, kind };
@@ -72,7 +74,11 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
   };
   const isTyped = () => Object.keys(typed).length > 0;
 
-  const carryOut = async (save: Save, taking: Partial<Values> = {}) => {
+  const carryOut = async (
+    save: Save,
+    taking: Partial<Values> = {},
+    another = new Promise<void>(() => {}),
+  ) => {
     const { name, write, done, saved, failed = "❌ Failed to save: " } = save;
     say("Saving…");
     /** What was typed in the meantime stays. */
@@ -85,7 +91,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
       else say(saidOf(saved) || `Saved at ${new Date().toLocaleTimeString()}.`, "done");
     };
     try {
-      await write();
+      await write(another);
       taken();
       savedAt();
       // whoever has asked for another save hears of that one
@@ -121,12 +127,15 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
     async save(save) {
       if (sent === typed) return;
       next = save;
-      if (sent) return;
+      if (sent) return hasNext();
       while (next) {
         const now: Save = next;
         next = undefined;
         sent = typed;
-        await carryOut(now, sent);
+        const another = new Promise<void>((resolve) => {
+          hasNext = resolve;
+        });
+        await carryOut(now, sent, another);
       }
       sent = undefined;
       redraw();

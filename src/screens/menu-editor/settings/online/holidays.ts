@@ -15,6 +15,7 @@ import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards
 import type { HolidayHours } from "../../../../services/channels/rules/uber/types";
 import { UnsentWrite } from "../../../../services/cloud/branch";
 import { askBranchSettings, entries, saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import type { AnswerOf } from "../../../../services/cloud/rules/functions";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -89,7 +90,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
       done: () => done,
       saved: () => saved,
       failed: "❌ Failed to save Uber holiday hours: ",
-      async write() {
+      async write(another) {
         const values = valuesOf(stored()!);
         const storeId = values.storeId.trim();
         await saveDates(values.rows, storeId);
@@ -102,17 +103,15 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
         form.say(
           "Saving holiday hours and syncing to Uber... Online ordering and kiosks have these dates already.",
         );
-        // with the dates that others have saved
-        const send = async () => {
-          const holidayHours = readHolidayHours(await askBranchSettings(branch));
-          return callChannel("uberUpdateHolidayHours", { branchCode: branch, storeId, holidayHours });
-        };
-        const answer = await send().catch((error) => {
+        const sent = sendDates(branch, storeId).catch((error) => {
           const reason = getFirebaseCallableErrorMessage(error, "Uber did not take the dates.");
           throw new Error(
             `Online ordering and kiosks have these dates, Uber has not confirmed them: ${reason}`,
           );
         });
+        // a date that is corrected meanwhile holds for our own guests at once
+        const answer = await Promise.race([sent, another]);
+        if (!answer) return;
         const status = readNumber(answer.status) ?? null;
         const label = status === null ? "" : ` (status ${status})`;
         saved = `Saved for Online Order/Kiosk and synced to Uber${label}.`;
@@ -241,6 +240,19 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     end: () => showUpload(() => {}),
   };
 };
+
+let sending: Promise<unknown> = Promise.resolve();
+
+/** With the dates that others have saved. One after the other: an older list that came late would bring its dates back. */
+function sendDates(branch: string, storeId: string): Promise<AnswerOf<"uberUpdateHolidayHours">> {
+  const send = async () => {
+    const holidayHours = readHolidayHours(await askBranchSettings(branch));
+    return callChannel("uberUpdateHolidayHours", { branchCode: branch, storeId, holidayHours });
+  };
+  const answer = sending.then(send, send);
+  sending = answer;
+  return answer;
+}
 
 /** "Kids' box: a page behind NEXT" */
 function unsaidList(unsaid: readonly Unsaid[]): TemplateResult {
