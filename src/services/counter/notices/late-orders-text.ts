@@ -1,7 +1,7 @@
 import { moneyText, readCents } from "../../../base/money";
 import { joinNames, textOf } from "../../../base/text";
 import { dayKey, MINUTE, readTime, SECOND } from "../../../base/time";
-import { beginOfKitchenDay, startOfCooking } from "../../kitchen-print/rules/to-cook";
+import { endOfLastNight, startOfCooking } from "../../kitchen-print/rules/to-cook";
 import { moneyOf } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { getOrderDateMs, isLikelyLocalRow, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
@@ -57,7 +57,7 @@ export function unknownToKitchen(
 export function needsNoReceipt(task: TaskOf, order: OrderRow, now: number): boolean {
   const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
   const begin = startOfCooking(order);
-  const isEaten = Math.max(begin, readTime(task.createdAt) ?? now) < beginOfKitchenDay(now);
+  const isEaten = Math.max(begin, readTime(task.createdAt) ?? now) < endOfLastNight(now);
   return isThere || begin > now || isEaten;
 }
 
@@ -77,6 +77,15 @@ export function unrecordedPayments(tasks: readonly TaskOf[], now: number): strin
 
 export function centsTaken({ paymentDetails }: PaymentWork): number {
   return readCents(paymentDetails?.applyAmount) ?? readCents(paymentDetails?.amountReceived) ?? 0;
+}
+
+/** By then the guests have their food, or have asked for it. */
+const WAIT = 30 * MINUTE;
+
+/** Whether its guest may still wait for the number that it had before: not after a night without the cloud. */
+export function isAwaited(order: OrderRow, now: number): boolean {
+  const begin = Math.max(startOfCooking(order), getOrderDateMs(order));
+  return now - (readTime(order.createdAt) ?? 0) < WAIT && begin >= endOfLastNight(now);
 }
 
 /**

@@ -3,7 +3,13 @@ import { MINUTE, SECOND } from "../../../base/time";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
 import type { TaskOf } from "../../outbox/rules/work";
-import { needsNoReceipt, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import {
+  isAwaited,
+  needsNoReceipt,
+  newNumber,
+  unknownToKitchen,
+  unrecordedPayments,
+} from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
@@ -33,6 +39,7 @@ test.each<[waiting: string[], unknown?: string, cancelled?: string]>([
 
 test.each<[order: string, hoursAgo: number, isOver: boolean, more?: OrderRow]>([
   ["dinner of last night", 15, true],
+  ["dinner of half an hour past midnight", 11.5, true],
   ["lunch that was ordered last night", 15, false, { scheduledFor: now + 10 * MINUTE }],
   ["lunch for tomorrow", 1, true, { scheduledFor: now + 24 * 60 * MINUTE }],
   ["lunch of now", 1, false],
@@ -63,6 +70,8 @@ test("of two guests who were told one number, counters hear who has which by now
   expect(newNumber(late, [late, pushedOn])).toMatch(/is now #14$/);
   const known = [order("Ann", 5, 41, renumbered), { ...late, parentOrderId: "12" as CloudOrderId }, ...day];
   expect(known.map((each) => newNumber(each, known)).join("")).toBe("");
+  const lastNight = { ...late, createdAtClient: now - 14 * 60 * MINUTE };
+  expect([late, lastNight].map((each) => isAwaited(each, now + 61 * MINUTE))).toEqual([true, false]);
 });
 
 test("a payment that waits for minutes is told, whatever it waits for", () => {

@@ -1,7 +1,7 @@
 import { currentTime } from "../../../base/clock";
 import { readJson, writeJson } from "../../../base/store";
 import { textOf } from "../../../base/text";
-import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
@@ -9,7 +9,13 @@ import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
 import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
 import { findOrder, listOrders } from "../orders";
-import { needsNoReceipt, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
+import {
+  isAwaited,
+  needsNoReceipt,
+  newNumber,
+  unknownToKitchen,
+  unrecordedPayments,
+} from "./late-orders-text";
 import { showPanelWarningBanner, type WarningOptions } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
@@ -53,8 +59,6 @@ function keepTelling(textNow: () => string, optionsNow: () => WarningOptions = (
   tell();
 }
 
-/** By then the guests have their food, or have asked for it. */
-const WAIT = 30 * MINUTE;
 /** So many more are never told within that time. */
 const MOST_SEEN = 100;
 
@@ -67,7 +71,7 @@ function tellOfNewNumbers(): void {
   const textNow = () => {
     const [now, orders, seen] = [currentTime(), isForGuests() ? [] : listOrders(), readSeen()];
     changes = orders
-      .filter(({ id, createdAt }) => now - (readTime(createdAt) ?? 0) < WAIT && !seen.includes(id))
+      .filter((order) => isAwaited(order, now) && !seen.includes(order.id))
       .map((order) => ({ id: order.id, text: newNumber(order, orders) }))
       .filter(({ text }) => text !== "");
     return changes.length > 0 ? `${changes.map(({ text }) => text).join("; ")}. ${note}` : "";

@@ -35,7 +35,7 @@ interface Kitchen {
 export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now - 3 * HOUR);
 
 /** Whoever ordered before has left, also where the kitchen is open past midnight. */
-const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
+export const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
 
 /** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
 export function startOfCooking(order: OrderRow): number {
