@@ -80,8 +80,12 @@ test("what the owner arranges at one till stands on the other between two guests
   await confirmDelete(owner, "Delete item: Kids");
   for (const gone of ["Pickles", "Double Smash", "Kids"])
     await card(owner, gone).waitFor({ state: "detached" });
-  // an order begins: nothing of the administrator's is left
   await press(owner, "Settings");
+  await owner.screen.locator("#m2RowPctInput").fill("10");
+  await press(owner, "Apply Grid");
+  await owner.screen.getByRole("button", { name: "Apply", exact: true }).click();
+  await owner.screen.getByText("Please expand this area to fit all items.").waitFor();
+  // an order begins: nothing of the administrator's is left
   await owner.page.evaluate(() => {
     const frame = document.querySelector<HTMLIFrameElement>("#m2Frame")!;
     frame.contentWindow!.postMessage({ type: "zuriz-ivere:m2:new-order", __nonce: "next" }, location.origin);

@@ -1,12 +1,12 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import type { Press } from "../../../../ui/drags";
-import { showToast } from "../../../../ui/overlays/toast";
 import { getStanding, setStanding } from "../../layout/areas";
 import { changeArea } from "../../layout/arrange";
 import type { StandingArea } from "../../layout/geometry";
 import { redraw } from "../../state";
 import { tellSaving } from "../tell";
 import { moved, resized } from "./area-changes";
+import { tellIfFull } from "./full-areas";
 
 /** An area that is moved, or pulled larger by its corner. Its cards take their places while it changes. */
 export function pressArea(
@@ -45,10 +45,7 @@ export function pressArea(
         drop() {
           if (next === before.areas[level]) return;
           tellSaving(changeArea(level, next));
-          const shown = Number(
-            area.querySelector<HTMLElement>(".m2p-cell-grid")?.style.getPropertyValue("--m2-rows"),
-          );
-          if (shown > next.rows) showToast("Please expand this area to fit all items.", "warning");
+          tellIfFull([level]);
         },
         cancel() {
           setStanding(before);

@@ -10,6 +10,7 @@ import { changeSteps } from "../../layout/arrange";
 import { DEFAULT_STEPS } from "../../layout/geometry";
 import { DEFAULT_FONT, readItemFont } from "../../menu/item-font";
 import { getState } from "../../state";
+import { tellIfFull } from "../arrange/full-areas";
 import { tellSaving } from "../tell";
 import { changeItemFont } from "./item-font";
 
@@ -150,5 +151,7 @@ async function applyGrid({ columns, rows }: { columns: string; rows: string }): 
   const message = `Apply grid: Columns=${width}% Rows=${height}% ?`;
   if (!(await askConfirm({ title: "Apply Grid", message, confirmLabel: "Apply" }))) return;
   const about = { action: "save_view_layout", viewId: getState().viewId };
-  await tellSaving(changeSteps({ width: width / 100, height: height / 100 }), { about });
+  const saving = tellSaving(changeSteps({ width: width / 100, height: height / 100 }), { about });
+  tellIfFull();
+  await saving;
 }
