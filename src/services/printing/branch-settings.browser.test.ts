@@ -143,4 +143,10 @@ test("the first counter that gets a printer gives the branch its list", async ()
       ["panel", "panel_front"].map((id) => expect.objectContaining({ id })),
     ),
   });
+
+  // another computer works as this counter: corrected by each other, the two would never end
+  const theirs = [{ id: "panel_front", printerName: "Back office" }];
+  await setDoc(settings(), { psPrinterProfilesV1: theirs }, { merge: true });
+  await shareOwnPrinter(own.branch, await askBranchSettings(own.branch));
+  expect((await askBranchSettings(own.branch)).psPrinterProfilesV1).toEqual(theirs);
 });
