@@ -3,6 +3,7 @@ import { cardMenu } from "../../../../../local/demo/menu/card-menu";
 import type { MenuMaps } from "../menu-bundle";
 import type { MenuCard } from "../menu-types";
 import { openLine } from "../quick/quick-line";
+import { indexQuickMenu } from "../quick/quick-tree";
 import { Till } from "../quick/test-till";
 import { quickRecordsOf } from "./card-menu";
 
@@ -144,6 +145,14 @@ test("a page is closed when the kitchen has run out of what its card is made of"
   till.soldOut.add("Roast");
   for (const tap of ["Menus", "Family", "Add"]) till.tap(tap);
   expect([till.cart(), till.says]).toEqual([[], "Out of stock: Menus"]);
+});
+
+test("categories stand in the menu's order, whatever place they have on the photo menu's page", () => {
+  const { items } = quickRecordsOf(cardMenu());
+  const { categories } = indexQuickMenu({ items, customizations: [] });
+  expect(categories.map(({ name }) => name)).toEqual(
+    cardMenu().kioskMenuData!.categories!.map(({ name }) => name),
+  );
 });
 
 test("each dish of the demo's card menu costs what its card says", () => {

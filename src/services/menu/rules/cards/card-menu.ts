@@ -11,7 +11,7 @@ import type {
   QuickItem,
   QuickLevel,
 } from "../menu-types";
-import { normalizeEntityPlacement } from "../places/placement";
+import { normalizeEntityPlacement, positionOf } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
 import { categoryNameOf, type Does, doesOf, nameOf, pageOf } from "./behavior";
@@ -225,10 +225,16 @@ function entriesOf(
   return cardsOf(linkOf(category, true));
 }
 
-/** In columns of twelve, from top to bottom, but where the restaurant has given it a place among them. */
+/**
+ * In columns of twelve, from top to bottom, but where the restaurant has given it a place among them. A card that reaches
+ * beyond them was placed on a page of the photo menu.
+ */
 function categoryCell(category: MenuCategory, index: number, count: number): number {
+  const columns = Math.ceil(count / 12);
   const placed = normalizeEntityPlacement(category, "cellNumber").cellNumber;
-  if (placed !== undefined && placed % 10 < Math.ceil(count / 12)) return placed;
+  const { left = 0, right = 100 } = positionOf(category) ?? {};
+  const isAmongThem = (left + 100 - right) / 2 < columns * 10;
+  if (placed !== undefined && placed % 10 < columns && isAmongThem) return placed;
   return (index % 12) * 10 + Math.floor(index / 12);
 }
 
