@@ -1,7 +1,7 @@
 import { currentTime } from "../../base/clock";
 import { readNumber } from "../../base/money";
 import { pause } from "../../base/pause";
-import { SECOND } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { addressOfFunction, NO_ANSWER } from "../cloud/client";
 import type { FunctionName } from "../cloud/rules/functions";
@@ -47,8 +47,8 @@ export async function prepareUberMenu(
 ): Promise<UberPublication> {
   const worker = new Worker(new URL("./uber-worker.ts", import.meta.url), { type: "module" });
   const ask = askWorker(worker);
-  const callOf = async (name: FunctionName) => {
-    return { ...(await addressOfFunction(name)), request: store, limitMs: PLATFORM_LIMIT };
+  const callOf = async (name: FunctionName, limitMs = PLATFORM_LIMIT) => {
+    return { ...(await addressOfFunction(name)), request: store, limitMs };
   };
   try {
     for (let at = 0; at < documents.length; at += PART) {
@@ -63,7 +63,11 @@ export async function prepareUberMenu(
       ...built,
       compare: async () => ask({ does: "compare", call: await callOf("uberGetMenu") }),
       upload: async () => ask({ does: "upload", call: await callOf("uberUploadMenu") }),
-      update: async (itemId) => ask({ does: "update", call: await callOf("uberUpdateMenuItem"), itemId }),
+      update: async (itemId) => {
+        // one dish is quick, and those after it wait for the answer
+        const call = await callOf("uberUpdateMenuItem", MINUTE);
+        return ask({ does: "update", call, itemId });
+      },
       close: () => worker.terminate(),
     };
   } catch (error) {
