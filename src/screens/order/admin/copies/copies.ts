@@ -11,6 +11,7 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { editInPlace } from "../../layout/kept-cells";
 import { getQuickMenu } from "../../quick/menu";
 import { getState, redraw } from "../../state";
+import { showLevel } from "../arrange/levels";
 import { currentRecords, openPath } from "../forms/menu";
 import { adminModeEnded, itemTapped, selectItem } from "../state";
 import { tellSaving } from "../tell";
@@ -110,6 +111,7 @@ export async function pasteCards(): Promise<void> {
   const done = `✅ Pasted ${copies.length} item(s) under ${LEVEL_LABELS[place.level]}.${missing}`;
   if (!(await tellSaving(saving, { done, failed: "❌ Paste failed: " }))) return;
   selectItem(undefined);
+  showLevel(place);
   // it would paste them once more
   ignoreSecondTap();
 }
