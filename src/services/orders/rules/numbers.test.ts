@@ -35,6 +35,11 @@ test.each<[string, OrderRow, number]>([
   ["its copy from the cloud", { id: "K1", displayNumber: "116", slotDaySeq: 116, displaySlot: "panel" }, 116],
   ["a kiosk's order", { id: "K2", displayNumber: "116", source: "kiosk" }, 0],
   ["yesterday's", { id: "loc_2", displayNumber: "116", createdAtClient: new Date(2026, 0, 17).getTime() }, 0],
+  [
+    "yesterday's, sent this morning",
+    { id: "K3", displayNumber: "52", createdAtClient: new Date(2026, 0, 17).getTime() },
+    0,
+  ],
 ])("%s counts among the day's numbers", (_, order, sequence) => {
   const createdAtClient = new Date(2026, 0, 18, 12).getTime();
   expect(panelSequenceOf({ createdAtClient, ...order }, "20260118")).toBe(sequence);

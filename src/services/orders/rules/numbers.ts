@@ -62,13 +62,13 @@ export function panelSequenceOf(order: OrderRow, day: string): number {
   const called = firstText(order.displayNumber, order.orderDisplayNumber);
   // one that the cloud does not have yet has its number from the order screen
   if (isLikelyLocalRow(order)) return orderDayOf(order) === day ? displaySequence(called) : 0;
-  const orderDay = textOf(order.orderDayKey);
+  // one that was sent a moment ago has no copy from there yet, and may have waited since yesterday
+  const orderDay = firstText(order.orderDayKey) || orderDayOf(order);
   if ((orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) return 0;
   const sequence = readNumber(order.slotDaySeq || order.slotCounter) || psParsePanelDisplaySequence(called);
   if (sequence > 0) return sequence;
-  const isFromCounter = originOf(order) === "counter";
-  const [, numberDay, counter] = /^(\d{8})-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
-  return isFromCounter && (orderDay !== "" || numberDay === day) ? Number(counter ?? 0) : 0;
+  const [, counter] = /^\d{8}-(\d+)(?:-|$)/.exec(textOf(order.orderNumber)) ?? [];
+  return originOf(order) === "counter" ? Number(counter ?? 0) : 0;
 }
 
 /** The number to show for an order: what staff call out, else what its day number says. */
