@@ -2,6 +2,7 @@ import { currentTime } from "../../base/clock";
 import { readJson, remove, writeJson } from "../../base/store";
 import { asRecord, isRecord } from "../../base/text";
 import { readTime } from "../../base/time";
+import { isLikelyLocalId } from "../orders/rules/ids";
 import { begunAt } from "../orders/rules/order-row";
 import { leftovers } from "./headroom";
 import { orderNamesOf } from "./rules/task";
@@ -36,12 +37,15 @@ export function takeOverOlderWork(): void {
 
 /**
  * They gave up after some hours without the Internet, too. What was sold and paid then is sent, unless it is so old that the
- * cloud would count it for today. A change is not, if the cloud has its order: others may have followed it.
+ * cloud would count it for today, or money whose order nobody knows any more: it would wait for ever. A change is not, if the
+ * cloud has its order: others may have followed it.
  */
 function isStillMissed(task: TaskOf): boolean {
   const madeAt = readTime(task.createdAt);
   if (madeAt === undefined || begunAt(madeAt, currentTime()) !== madeAt) return false;
-  if ("cartItems" in task.payload || task.type === "updateOrderPayment") return true;
+  if ("cartItems" in task.payload) return true;
   const unsent = unsentWorkByOrder();
-  return orderNamesOf(task).some((name) => unsent.get(name)?.some(({ payload }) => "cartItems" in payload));
+  const isToCome = (name: string) => unsent.get(name)?.some(({ payload }) => "cartItems" in payload);
+  const isMoney = task.type === "updateOrderPayment";
+  return orderNamesOf(task).some((name) => isToCome(name) || (isMoney && !isLikelyLocalId(name)));
 }
