@@ -25,15 +25,11 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 const DEVICE = `branches/${BRANCH}/devices/${deviceIdIn(BRANCH, COUNTER)}`;
 const ofDevice = () => cloud.database.get(DEVICE)!.fields;
 const ofBranch = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
-/** In percent of a card's height: under a notice across the screen all cards are lower. */
 const typeSize = (page: Page) =>
   page
     .getByRole("option")
     .first()
-    .evaluate((card) => {
-      const height = Number.parseFloat(getComputedStyle(card).height);
-      return (100 * Number.parseFloat(getComputedStyle(card).fontSize)) / height;
-    });
+    .evaluate((card) => Number.parseFloat(getComputedStyle(card).fontSize));
 
 test("larger type and another menu stay with their counter, through a start without the cloud", async () => {
   const [counter, pickup] = [await takeFrontCounter(), await takePickupCounter()];
@@ -45,7 +41,8 @@ test("larger type and another menu stay with their counter, through a start with
   await counter.getByText("Saved: Bar").waitFor();
   expect(ofDevice().viewId).toBe("bar");
   await counter.keyboard.press("Escape");
-  // by now the new device has what the cloud has set for it
+  // what the cloud has set for the new device comes a moment later, and its type has the size that fits five columns
+  await expect.poll(() => pickup.evaluate(() => localStorage["ps:ordersCols"])).toBe("5");
   const elsewhere = await typeSize(pickup);
 
   cloud.switches.set({ connection: "closed" });
@@ -78,7 +75,7 @@ test("larger type and another menu stay with their counter, through a start with
   expect(JSON.parse(viaKitchen)).toEqual({ enabled: true, deviceId: "grill" });
   await press(counter, "New Order");
   await counter.frameLocator("#m2Frame").getByRole("main").getByText("Brownie").first().waitFor();
-  expect(await typeSize(pickup)).toBeCloseTo(elsewhere, 1);
+  expect(await typeSize(pickup)).toBe(elsewhere);
   await counter.keyboard.press("Escape");
 });
 
