@@ -19,8 +19,11 @@ export interface CopiedCards {
   submenus: Submenus;
 }
 
-export function copyCards(menu: Menu, cards: CopiedCards["cards"]): CopiedCards {
+export function copyCards(menu: Menu, chosen: CopiedCards["cards"]): CopiedCards {
   const submenus: Submenus = {};
+  const categories = new Set<CopiedCards["cards"][number]>(menu.kioskMenuData.categories);
+  // those of older menus do not all say that they are some, and elsewhere nothing else would
+  const cards = chosen.map((card) => (categories.has(card) ? { ...card, ...CATEGORY } : card));
   const collect = (entry: MenuCard | MenuCategory) => {
     const id = linkOf(entry);
     const submenu = menu.kioskSubmenus[id];
