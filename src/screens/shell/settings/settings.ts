@@ -180,7 +180,8 @@ export function createSettings(logOut: () => Promise<void>): OpenSettings {
         void loadSettingsFromCloud().then(settings.redraw);
         // its own page has asked for more
         if (!shown) void psRefreshSystemHealthSection("verdict");
-        void autoSetupGdiPrinterOnStartup();
+        // another app's computer has printers of its own, and this counter would take one of them for its first
+        if (!only) void autoSetupGdiPrinterOnStartup();
       });
     },
   };
