@@ -196,6 +196,8 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
 
 /** Why the right printer may not be among those to choose from. */
 function whatIsMissing(installed: InstalledPrinters): string {
+  // it reaches printers by itself, and only in the network
+  if (isInAndroidApp()) return "";
   if (!installed.ok) {
     return "The print service of this computer does not answer, so its printers are not known. Start Zel Printer Service, then tap Look again.";
   }
