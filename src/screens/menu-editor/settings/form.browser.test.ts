@@ -23,6 +23,7 @@ test("what is corrected during a save is saved after it, once somebody asks for 
     if (saved.length === 1) void save(write);
     if (saved.length > 1) return;
     form.type({ tips: "12" });
+    form.say("The platform is told.");
     expect(says().textContent).toBe("Not saved yet.");
     void save(write);
     // a platform that is silent about the first one holds up no correction

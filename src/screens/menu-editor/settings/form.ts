@@ -31,7 +31,7 @@ export interface Form<Values extends object> {
       idle?: string;
     },
   ): TemplateResult;
-  /** For what is under way. */
+  /** For what is under way. What was typed since is not in it, and its own words stay. */
   say(text: string, kind?: Kind): void;
 }
 
@@ -146,7 +146,9 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
       ${button({ ...props, busy: sent === typed })}
       <p id=${statusId ?? nothing} class="setting-status setting-${status.kind}" role="status">${status.text || idle}</p>
     </div>`,
-    say,
+    say(text, kind) {
+      if (!sent || sent === typed) say(text, kind);
+    },
   };
 }
 
