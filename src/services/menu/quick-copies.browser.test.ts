@@ -43,6 +43,15 @@ test("another price, or one dish less, stores a small part of a large menu, and 
   expect(partsNow().filter((part) => !between.includes(part))).toHaveLength(1);
 });
 
+test("what an older program has stored is a menu, too, until there is a newer one", async () => {
+  const key = "zel:brain:v1:MAIN:older:m2QuickMenu";
+  localStorage.setItem(key, JSON.stringify(menu));
+  expect(readQuickCopy(key)).toEqual(menu);
+  const newer = { ...menu, items: [], version: "2", savedAt: 11 };
+  await storeQuickCopy(key, newer);
+  expect([await renewQuickCopy(key), readQuickCopy(key)]).toEqual([true, newer]);
+});
+
 test("a copy that another screen was long in storing takes back no later change of this one", async () => {
   const key = "zel:brain:v1:MAIN:late:m2QuickMenu";
   await storeQuickCopy(key, menu);

@@ -3,6 +3,7 @@ import { keysWith, readJson, readText, remove, writeText } from "../../base/stor
 import { isRecord } from "../../base/text";
 import { BRAIN_PREFIX, makeRoom, noteUse } from "./copies";
 import type { Place } from "./place";
+import { withSoundLists } from "./rules/cards/join";
 import type { QuickCustomization, QuickItem } from "./rules/menu-types";
 import { fnv1a32 } from "./rules/signature";
 
@@ -84,7 +85,9 @@ function readPart(key: string): unknown[] | undefined {
 }
 
 function join(key: string, stored: StoredQuickMenu): BrainQuickMenu | undefined {
-  const read = (parts: readonly string[]) => parts.map((part) => readPart(`${key}:${part}`));
+  // an older program kept the records themselves there, and without the cloud there is no other menu
+  const read = (parts: readonly unknown[]) =>
+    parts.map((part) => (isRecord(part) ? [withSoundLists(part)] : readPart(`${key}:${part}`)));
   const [items, customizations] = [read(stored.items), read(stored.customizations)];
   // another screen is just replacing it, and tells of it when it is whole
   if (items.includes(undefined) || customizations.includes(undefined)) return undefined;
