@@ -39,8 +39,12 @@ const ONLY_HERE: Record<Reach, string> = {
 const closedTo = (host: string) =>
   `${host} is no domain that guests can open. Enter one like order.example.com.`;
 
-const tell = (text: string, kind: "success" | "error" = "success") =>
-  showToast(text, kind, { place: "top", ttlMs: kind === "error" ? 6_500 : 0 });
+let takeToastAway = () => {};
+
+function tell(text: string, kind: "success" | "error" = "success"): void {
+  takeToastAway();
+  takeToastAway = showToast(text, kind, { place: "top", ttlMs: kind === "error" ? 6_500 : 0 });
+}
 
 /** How guests get to the menu: a link that can be taken back, and a domain of the restaurant's own. */
 export function orderLink({
