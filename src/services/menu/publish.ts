@@ -2,6 +2,7 @@ import { serverTimestamp, type Transaction } from "firebase/firestore/lite";
 import { currentTime } from "../../base/clock";
 import { getCloud } from "../cloud/client";
 import { changeRecords, recordAt } from "../cloud/records";
+import { isRefused } from "../cloud/rules/refused";
 import { quickMenuMetaPathFor, viewPathFor } from "./documents";
 import { editMenu } from "./edit-menu";
 import type { Place } from "./place";
@@ -12,13 +13,21 @@ import { asPublished } from "./rules/cards/published";
 const FORM = { schemaVersion: 1, systemType: "m2" };
 
 /** Other tills read it once more, in case they have missed a change. */
-export function publishQuickMenu(place: Place): Promise<void> {
-  return changeRecords(async (transaction) => {
-    note(transaction, place);
-    const now = currentTime();
-    const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
-    transaction.set(recordAt(quickMenuMetaPathFor(place)), version, { merge: true });
-  });
+export async function publishQuickMenu(place: Place): Promise<void> {
+  const publish = (hasVersion: boolean) =>
+    changeRecords(async (transaction) => {
+      note(transaction, place);
+      const now = currentTime();
+      const version = { menuVersion: now, updatedAtMs: now, updatedAt: serverTimestamp() };
+      if (hasVersion) transaction.set(recordAt(quickMenuMetaPathFor(place)), version, { merge: true });
+    });
+  try {
+    await publish(true);
+  } catch (error) {
+    // an account may be allowed the menu, and not its version
+    if (!isRefused(error)) throw error;
+    await publish(false);
+  }
 }
 
 /** A menu of cards also gets the form that other programs read. */
