@@ -65,7 +65,7 @@ const ORDER = [CARD_TOOLS.copy, CARD_TOOLS.edit, CARD_TOOLS.delete];
 
 export function startCardTools(): void {
   cardTools.fill((card) => {
-    const isSelected = isDish(card) && getSelectedItem()?.id === card.id;
+    const isSelected = getSelectedItem()?.id === (card.group ?? card.id);
     const own = ORDER.filter((tool) => tool.isFor(card));
     const ticked = own.map((tool) => tool.isOn?.(card) === true);
     const isLow = card.height < LOW;

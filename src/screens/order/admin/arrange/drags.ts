@@ -1,7 +1,7 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { followDrags } from "../../../../ui/drags";
 import { getState } from "../../state";
-import { adminModeEnded, emptyCellTapped, itemTapped, selectItem } from "../state";
+import { adminModeEnded, emptyCellTapped, itemOf, itemTapped, selectItem } from "../state";
 import { pressArea } from "./area-drag";
 import { cellUnder, pressCard } from "./card-drag";
 
@@ -21,11 +21,12 @@ export function startDrags(menu: HTMLElement): void {
   const choose = (event: MouseEvent) => {
     if (!getState().isAdminMode) return;
     const target = event.target as HTMLElement;
-    const { cardId, customizationId } = target.closest<HTMLElement>(".menu-card")?.dataset ?? {};
+    const { cardId = "", customizationId: group } = target.closest<HTMLElement>(".menu-card")?.dataset ?? {};
     // options belong to their group, which has a form of its own
-    if (cardId !== undefined && customizationId === undefined) {
-      if (itemTapped(cardId)) event.stopPropagation();
-      else selectItem(cardId);
+    const item = itemOf({ id: cardId, ...(group !== undefined && { group }) });
+    if (item) {
+      if (itemTapped(item.id)) event.stopPropagation();
+      else selectItem(item.id);
     }
     if (!target.classList.contains("m2p-cell-grid")) return;
     const cell = cellUnder(target, event);
