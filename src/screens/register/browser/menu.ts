@@ -32,6 +32,7 @@ import {
 } from "../../../services/menu/rules/quick/quick-missing";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { readSoldMenu } from "../../../services/menu/sold-menu";
+import { orderDiscountOf } from "../../../services/orders/rules/discount";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
@@ -64,7 +65,7 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
       taxRate: readNumber(order?.taxRate) ?? getTaxRate(),
       taxExempt: order?.taxExempt === true,
     };
-    const discount = order?.discountType && { type: order.discountType, value: order.discountValue ?? 0 };
+    const discount = order && orderDiscountOf(order);
     const said = describeCart(cart, { ...terms, ...(discount && { discount }) });
     const name = String(nonce);
     const dish = menu && openDishOf(menu, picks);

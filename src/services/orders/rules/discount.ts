@@ -30,7 +30,7 @@ export function readDiscountType(stored: unknown): DiscountType | undefined {
 /** What is off the whole order. Older ones have it under other names, until somebody changes it or takes it off. */
 export function orderDiscountOf(order: object): OrderDiscount | undefined {
   const { discountType, discountValue, discount_type, discount_value } = recordOf(order);
-  const isOlder = discountType === undefined;
+  const isOlder = discountType === undefined && discountValue === undefined;
   const type = readDiscountType(isOlder ? discount_type : discountType);
   const value = parseMoney(isOlder ? discount_value : discountValue) ?? 0;
   return type && value > 0 ? { type, value } : undefined;

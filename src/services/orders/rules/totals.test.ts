@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { unsavedDetails } from "./edits/details";
 import { recalcOrderTotalsFromItems } from "./edits/item-total";
 import { readLines } from "./items/line";
 import { calculateCartTotalsFromCart, type OrderTerms, readTaxRate, storedTotals } from "./totals";
@@ -43,5 +44,8 @@ test("0 is a tax rate, a missing one is not", () => {
 test("an older program's discount holds when its order is changed, until somebody takes it off", () => {
   const older = { discount_type: "percent", discount_value: 10, taxRate: 0 };
   const total = (order: object) => recalcOrderTotalsFromItems([{ totalPrice: 20 }], order, 8).total;
-  expect([total(older), total({ ...older, discountType: null, discountValue: 0 })]).toEqual([18, 20]);
+  const taken = { discountType: null, discountValue: 0 };
+  // a till shows it before the cloud has heard
+  expect([older, { ...older, ...taken }, { ...older, discountValue: 0 }].map(total)).toEqual([18, 20, 20]);
+  expect(unsavedDetails(taken, older)).toEqual(["discount"]);
 });

@@ -113,7 +113,8 @@ function send(
 /** The next tap may be Pay, and the cloud's copy with the new price may still be on its way. */
 function showDiscount(orderId: string, type: DiscountType | null, value: number): void {
   const order = findOrder({ orderId });
-  const isShown = (order?.discountValue ?? 0) === value && (value === 0 || order?.discountType === type);
+  const shown = order && orderDiscountOf(order);
+  const isShown = (shown?.value ?? 0) === value && (value === 0 || shown?.type === type);
   if (isShown) return;
   const patch = { discountValue: value, ...(type && { discountType: type }) };
   getOrdersStore()?.applyLocalEdit({ orderId, patch });

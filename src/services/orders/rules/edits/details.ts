@@ -1,6 +1,7 @@
 import { readNumber } from "../../../../base/money";
 import { textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
+import { orderDiscountOf } from "../discount";
 import type { DiscountType, OrderDoc, OrderType } from "../order-document";
 
 /** What an edit can say of an order besides its lines. A field that it leaves out stays as the order has it. */
@@ -70,7 +71,9 @@ export function changedDetails(start: OrderDetails, now: OrderDetails): OrderDet
 export function unsavedDetails(edit: OrderDetails, order: Partial<OrderDoc>): string[] {
   const plain = (field: keyof OrderDetails, value: unknown) =>
     field === "scheduledFor" ? (readTime(value) ?? 0) : String(value || "").trim();
+  const discount = orderDiscountOf(order);
+  const now = { ...order, discountType: discount?.type, discountValue: discount?.value };
   const isUnsaved = (field: keyof OrderDetails) =>
-    edit[field] !== undefined && plain(field, edit[field]) !== plain(field, order[field]);
+    edit[field] !== undefined && plain(field, edit[field]) !== plain(field, now[field]);
   return [...new Set(FIELDS.filter(isUnsaved).map((field) => SAYINGS[field]))];
 }

@@ -4,7 +4,7 @@ import { readTime } from "../../../../base/time";
 import type { CardPayment, NewOp, OpPayloads, OrderOpening } from "../../../ledger/rules/operations";
 import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
-import { readDiscountType } from "../discount";
+import { orderDiscountOf, readDiscountType } from "../discount";
 import { moneyOf } from "../money/money";
 import { hasUnsentWork, type OrderRow, orderIdOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
@@ -17,6 +17,7 @@ const SOURCE = "zuriz-ivere";
 export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening {
   const { total, tax: taxCents, fees: serviceFeeCents } = moneyOf(order);
   const totalCents = Math.max(0, total);
+  const discount = orderDiscountOf(order);
   return {
     totalCents,
     taxCents,
@@ -24,8 +25,8 @@ export function openingOf(order: OrderRow, branchTaxRate: number): OrderOpening 
     subtotalCents: Math.max(0, totalCents - taxCents - serviceFeeCents),
     taxRate: readNumber(order.taxRate) ?? branchTaxRate,
     taxExempt: order.taxExempt === true,
-    discountType: order.discountType ?? undefined,
-    discountValue: readNumber(order.discountValue),
+    discountType: discount?.type,
+    discountValue: discount?.value,
     items: ledgerLinesOf(order.items),
     ...knownPaymentsOf(order),
     copiedAt: hasUnsentWork(order) ? undefined : readTime(order.updatedAt),
