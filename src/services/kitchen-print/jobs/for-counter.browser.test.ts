@@ -1,8 +1,10 @@
 import { doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
+import { storeOwnPrinter } from "../../printing/own-printer";
+import { completeConfig } from "../../printing/rules/printer-config";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
 
 beforeAll(async () => {
@@ -74,4 +76,20 @@ test("the counter that has a receipt printed in the kitchen hears of its failure
   await expect.poll(() => later.till.told?.sentence).toBe(help);
   expect(till.told).toBeUndefined();
   later.stop();
+});
+
+test("a receipt that another program asks the till for comes out of the till's own printer, where the branch shares none", async () => {
+  const fetchElsewhere = window.fetch;
+  const printed = vi.fn(async () => Response.json({ success: true }));
+  vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) =>
+    String(address).includes(":17810/") ? printed() : fetchElsewhere(address, options),
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  storeOwnPrinter(completeConfig({ enabled: true, ipAddress: "192.168.1.60" }));
+  const receipt = { kind: "order_receipt", profileId: "panel", requestedByMode: "kitchen" };
+  const { till, stop } = await loadTill("receipt here", { prints: "grill", status: "pending", ...receipt });
+  await expect.poll(async () => (await getDoc(till.job)).get("status")).toMatch(/done|error/);
+  expect((await getDoc(till.job)).data()).toMatchObject({ status: "done" });
+  expect(printed).toHaveBeenCalledTimes(1);
+  stop();
 });

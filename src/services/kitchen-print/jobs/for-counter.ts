@@ -82,12 +82,15 @@ export function startPanelPrintJobs(branch: string): () => void {
     const consumer = consumeJobs({
       deviceId,
       takes,
-      print: (order, job) => {
+      print: async (order, job) => {
         if (isKv2CloudPrintJob(job) && getKitchenPrinters().length > 0) return printCloudJob(order, job);
         const isTicket = wordOf(job.kind) === "kitchen_ticket";
         const route = normalizeRouteId(job.profileId, isTicket ? "kitchen" : "panel");
         const forceKitchenTicket = isTicket && route !== "kitchen";
-        return printByContext(route, order, { forceKitchenTicket, skipDeviceOverride: true });
+        const shared = await printByContext(route, order, { forceKitchenTicket, skipDeviceOverride: true });
+        if (shared.success || !shared.error.startsWith("Printer disabled")) return shared;
+        // where the branch shares none, this counter may have one of its own
+        return printByContext(route, order, { forceKitchenTicket });
       },
       printed: markPrinted,
       failed: (job, help, error) =>
