@@ -130,11 +130,13 @@ test("what a counter sends on to the kitchen is cooked, also when a part of it w
   expect(await read("kiosk")).toMatchObject({ isVisibleToKitchen: true, amountPaid: 1 });
 });
 
-test("a dish is added also when another till takes the money while the change is on its way", async () => {
+test.each([
+  ["Cannot edit orders with existing payments.", "failed-precondition"],
+  ["Paid orders cannot be modified.", "permission-denied"],
+] as const)("a dish is added also when another till takes the money meanwhile: %s", async (refuse, code) => {
   const { items = [] } = await order("raced");
   const said = { editedReason: "items_updated", editedSource: "m2_edit" };
-  const refuse = "Cannot edit orders with existing payments.";
-  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", refuse, times: 1 }] });
+  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", refuse, code, times: 1 }] });
   const edit = { orderId: "raced" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   expect(await sendEdit(edit)).toMatchObject({ unsaved: [] });
   expect((await read("raced")).items).toHaveLength(3);
@@ -143,7 +145,7 @@ test("a dish is added also when another till takes the money while the change is
 test("a paid order's refusal ends the change in whatever words and code it comes", async () => {
   const { items = [] } = await order("refused");
   const refuse = "Paid orders cannot be modified.";
-  const fault = { name: "updateOrderItemsInline", refuse, code: "permission-denied", times: 1 } as const;
+  const fault = { name: "updateOrderItemsInline", refuse, code: "permission-denied", times: 2 } as const;
   await restaurant.setFaults({ calls: [fault] });
   const said = { editedReason: "items_updated", editedSource: "m2_edit" };
   const edit = { orderId: "refused" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
@@ -153,7 +155,9 @@ test("a paid order's refusal ends the change in whatever words and code it comes
 
 test("a cloud that takes what an edit leaves out for empty keeps the guest's name and time", async () => {
   const guest = { customerName: "Ann", orderType: "pickup", scheduledFor: 1_800_000_000_000 };
-  const { items = [] } = await order("evening", guest);
+  const { scheduledFor, ...others } = guest;
+  // under its older name
+  const { items = [] } = await order("evening", { ...others, scheduledReadyAt: scheduledFor });
   const said = { editedReason: "items_updated", editedSource: "m2_edit", customerPhone: "555" };
   await sendEdit({ orderId: "evening" as CloudOrderId, startItems: items, items: [...items, cake], ...said });
   expect(JSON.parse(String(asked.at(-1))).data).toMatchObject({ ...guest, ...said, deliveryAddress: "" });

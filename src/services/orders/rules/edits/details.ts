@@ -1,8 +1,9 @@
 import { readNumber } from "../../../../base/money";
-import { textOf } from "../../../../base/text";
+import { firstText, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import { orderDiscountOf } from "../discount";
 import type { DiscountType, OrderDoc, OrderType } from "../order-document";
+import { getOrderScheduledMs, type OrderRow } from "../order-row";
 
 /** What an edit can say of an order besides its lines. A field that it leaves out stays as the order has it. */
 export interface OrderDetails {
@@ -42,14 +43,14 @@ export function detailsOf(edit: OrderDetails): OrderDetails {
  * What an order says of its guest. Each edit tells it whole: a cloud can take what is left out for empty, and a dinner for
  * the evening would be cooked at once.
  */
-export function guestOf(order: OrderDoc): OrderDetails {
-  const { orderType, customerName, customerPhone, customerPhoneNormalized, deliveryAddress } = order;
-  const scheduledFor = readTime(order.scheduledFor);
+export function guestOf(order: OrderRow): OrderDetails {
+  const { orderType, customerName, customerPhoneNormalized, deliveryAddress } = order;
+  const scheduledFor = getOrderScheduledMs(order);
   const kitchenLeadTimeMin = readNumber(order.kitchenLeadTimeMin);
   return {
     ...(orderType && { orderType }),
     customerName: textOf(customerName),
-    customerPhone: textOf(customerPhone),
+    customerPhone: firstText(order.customerPhone, order.phone),
     customerPhoneNormalized: textOf(customerPhoneNormalized),
     deliveryAddress: textOf(deliveryAddress),
     ...(scheduledFor && { scheduledFor }),

@@ -172,15 +172,14 @@ export const PAID_EDIT = {
 
 /** What the cloud says of an edit that it will never take, whatever else it says around it. */
 const REFUSALS = {
-  locked: /cannot edit (paid orders|orders with existing payments)/i,
   nothingNew: /no new items were added/i,
   removed: /original items cannot be removed/i,
   changed: /original item quantities cannot be changed/i,
   belowPaid: /cannot cost less than what was paid/i,
   missing: /order not found/i,
   gone: /was (split or merged|cancelled)/i,
-  // other clouds have words of their own for it
-  paid: /^(?=.*\bpaid\b).*(edit|update|modify|cannot|order)/is,
+  // each cloud has words of its own for it
+  locked: /^(?=.*\b(paid|existing payments)\b).*(edit|update|modify|cannot|order)/is,
 };
 
 /** Why an edit is over; nothing when it could be tried again, as with a closed branch. */
