@@ -5,6 +5,7 @@ import { priceOf } from "../prices";
 import { emptyList } from "./changes";
 import { CATEGORY, isCategoryLikeCard, type Menu } from "./join";
 import { linkOf, linkOfId, relink } from "./links";
+import { asPublished } from "./published";
 
 /** Cards and submenus that are had a second time, or once instead of twice. A copy has ids of its own throughout. */
 
@@ -21,12 +22,20 @@ export interface CopiedCards {
 
 export function copyCards(menu: Menu, chosen: CopiedCards["cards"]): CopiedCards {
   const submenus: Submenus = {};
-  const categories = new Set<CopiedCards["cards"][number]>(menu.kioskMenuData.categories);
-  // those of older menus do not all say that they are some, and elsewhere nothing else would
-  const cards = chosen.map((card) => (categories.has(card) ? { ...card, ...CATEGORY } : card));
+  const { kioskMenuData, kioskSubmenus } = asPublished(menu);
+  const categories = new Map<CopiedCards["cards"][number], MenuCategory>(
+    menu.kioskMenuData.categories?.map((category, at) => [category, kioskMenuData.categories![at]!]),
+  );
+  const cards = chosen.map((card) => {
+    const category = categories.get(card);
+    if (!category) return card;
+    // its tabs stand in this menu alone, and elsewhere nothing else would say that it is a category
+    const { submenu1Ids, submenu1IDs, ...others } = category;
+    return { ...others, ...CATEGORY };
+  });
   const collect = (entry: MenuCard | MenuCategory) => {
     const id = linkOf(entry);
-    const submenu = menu.kioskSubmenus[id];
+    const submenu = kioskSubmenus[id];
     if (!submenu || submenus[id]) return;
     submenus[id] = submenu;
     submenu.cards?.forEach(collect);
