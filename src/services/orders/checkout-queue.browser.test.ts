@@ -1,5 +1,6 @@
 import { doc, getDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { HOUR } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
 import { keepQuickMenu } from "../menu/quick-menu";
@@ -22,14 +23,21 @@ const readPlaced = async (id: ClientOrderId) =>
 test("an order that a menu editor of an older version has left still reaches the kitchen", async () => {
   const clientOrderId = "ord_left" as ClientOrderId;
   const line = { id: "soup", itemId: "soup", title: "Soup", quantity: 2, price: 4.5, localBasePrice: 4.5 };
+  const lastNight = Date.now() - 12 * HOUR;
   enqueue(QUEUES.menuEditorCheckout, {
     type: "new_panel_placeOrder",
+    createdAt: new Date(lastNight).toISOString(),
     payload: { clientOrderId, cartItems: [line], viewId: "main", paymentType: "pending" },
   });
   getMenuEditorOutbox();
   await expect.poll(() => listTasks(QUEUES.menuEditorCheckout)).toEqual([]);
   const items = [{ name: "Soup", quantity: 2 }];
-  expect(await readPlaced(clientOrderId)).toMatchObject({ sentToKitchen: true, items });
+  expect(await readPlaced(clientOrderId)).toMatchObject({
+    sentToKitchen: true,
+    items,
+    // else it would count for today, and be cooked again
+    createdAtClient: lastNight,
+  });
 });
 
 test("a kitchen text that the menu has only since the tap says how much of an extra is wanted, too", async () => {

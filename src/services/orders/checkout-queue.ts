@@ -8,6 +8,7 @@ import { quickBehaviorOf } from "../menu/rules/quick/quick-levels";
 import { addOnGroup, namesOf } from "../menu/rules/quick/quick-tree";
 import { isTaken, NotYetError } from "../outbox/failure";
 import { startOutbox } from "../outbox/outbox";
+import type { OutboxTask } from "../outbox/rules/task";
 import type { CheckoutWork } from "../outbox/rules/work";
 import { QUEUES, type TaskOf } from "../outbox/tasks";
 import { resolveCloudOrderId } from "./cloud-order-id";
@@ -26,19 +27,23 @@ import type { OrderRow } from "./rules/order-row";
 export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout);
 
 /** The menu editor hands its orders over likewise. This sends what one of an older version has left. */
-export const getMenuEditorOutbox = () =>
-  startOutbox(QUEUES.menuEditorCheckout, ({ payload }) => placeTaken(payload));
+export const getMenuEditorOutbox = () => startOutbox(QUEUES.menuEditorCheckout, placeTaken);
 
 async function sendCheckout(task: TaskOf<typeof QUEUES.checkout>): Promise<unknown> {
   if (task.type === "m2_editOrder") return sendEdit(task.payload);
-  return placeTaken(task.payload);
+  return placeTaken(task);
 }
 
 /**
  * Everything about the order stands in its task: by now the screen may hold the next one. The cloud makes one order for
  * each client id, so a repeat gives the same one.
  */
-async function placeTaken(work: CheckoutWork): Promise<PlaceOrderResponse | OrderRow | undefined> {
+async function placeTaken({
+  payload,
+  createdAt,
+}: OutboxTask & { payload: CheckoutWork }): Promise<PlaceOrderResponse | OrderRow | undefined> {
+  // an older version may have left it without its time, and last night's dinner would count for today
+  const work: CheckoutWork = { ...passingFields({ createdAtClient: createdAt }), ...payload };
   const items = Array.isArray(work.cartItems) ? work.cartItems : [];
   if (items.length === 0) return undefined;
   const key = textOf(work.clientOrderId) as ClientOrderId;

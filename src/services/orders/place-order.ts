@@ -6,6 +6,7 @@ import { QUEUES, type TaskOf } from "../outbox/tasks";
 import { writeResolvedOrder } from "./resolves";
 import { readLines } from "./rules/items/line";
 import { toCloudItem } from "./rules/items/written-line";
+import { passingFields } from "./rules/metadata";
 import type {
   ClientOrderId,
   OrderDiscount,
@@ -71,6 +72,7 @@ async function placeQueuedOrder({
   id,
   type,
   payload,
+  createdAt,
 }: TaskOf<typeof QUEUES.orders>): Promise<PlaceOrderResponse> {
   if (type !== "placeOrder") throw new Error(`Unsupported outbox task type: ${type}`);
   const { cartItems, paymentType = "pending", metadata, clientOrderId } = payload;
@@ -79,7 +81,8 @@ async function placeQueuedOrder({
   const created = await createOrderWithCloudFunctions({
     cartItems: Array.isArray(cartItems) ? cartItems : [],
     paymentType,
-    metadata: recordOf(metadata),
+    // else last night's would count for today
+    metadata: { ...passingFields({ createdAtClient: createdAt }), ...recordOf(metadata) },
     clientOrderId: key,
   });
   writeResolvedOrder(key, created);
