@@ -110,10 +110,16 @@ async function hasUnsentWrites(): Promise<boolean> {
   opening.onupgradeneeded = () => opening.transaction!.abort();
   const database = await answerOf(opening);
   try {
-    return (await answerOf(database.transaction("mutations").objectStore("mutations").count())) > 0;
+    const waiting = await answerOf(database.transaction("mutations").objectStore("mutations").getAll());
+    return !waiting.every(isSignOfLife);
   } finally {
     database.close();
   }
+}
+
+/** Each device says now and then that it is on. Nobody misses that, and a signed-out one would wait with it for good. */
+function isSignOfLife({ mutations }: { mutations?: object[] }): boolean {
+  return mutations?.length === 1 && JSON.stringify(mutations).includes('"runtimeLastSeenAt"');
 }
 
 function answerOf<Answer>(request: IDBRequest<Answer>): Promise<Answer> {
