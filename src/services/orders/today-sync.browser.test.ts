@@ -26,5 +26,11 @@ test("the board has a bill of yesterday with which today's order was merged, and
   await changeRecords(async (change) => change.update(bill, { total: 25, updatedAt }));
   vi.advanceTimersByTime(MINUTE);
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(25);
+  // as at midnight
+  const events: string[] = [];
+  addEventListener("ps:v2:today-sync", ({ detail }) => events.push(detail.event));
+  sync.follow();
+  vi.advanceTimersByTime(MINUTE);
+  await expect.poll(() => events).toContain("up_to_date");
   sync.stop();
 });

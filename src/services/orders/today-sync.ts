@@ -16,6 +16,7 @@ import { messageOf } from "../../base/text";
 import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
+import type { CloudRecord } from "../cloud/records";
 import { fateOf } from "./find-in-cloud";
 import { moneyOf } from "./rules/money/money";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
@@ -26,7 +27,7 @@ import type { TodayOrdersStore, Versions } from "./today";
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
 type TodaySyncEvent = { branchCode: string } & (
   | { event: "local_only" }
-  /** The live query has brought everything there is. */
+  /** The live query has brought everything there is, or a plain request in its place. */
   | { event: "up_to_date" }
   | { event: "snapshot_failed"; message: string; retryInMs: number }
   | { event: "cloud_applied"; reason: string; count: number }
@@ -105,6 +106,7 @@ export class TodayOrdersSync {
     };
     const settle = setInterval(() => {
       if (this.isCurrent) this.store.settleChanges();
+      else this.askForToday();
       this.askForNews();
       this.askForLate();
       this.askForOtherDays();
@@ -322,14 +324,33 @@ export class TodayOrdersSync {
       const { path } = branchCollection("orders", this.store.branchCode);
       const changed = await readNewest(path, "updatedAt", { from, most: SLICE });
       this.askedTo = now;
-      const versions = this.store.listVersions();
-      const news = changed
-        .filter(({ id, fields }) => readTime(fields.updatedAt) !== versions.get(id))
-        .map(({ id, fields }) => ({ id, data: () => fields }));
-      if (news.length > 0) await this.take(news, "missed");
+      await this.takeMissed(changed);
     } catch {
       // asked again with the next minute
     }
+  }
+
+  /** The answer that a new day is empty gets lost in the same way, and the board would say that the cloud is silent. */
+  private async askForToday(): Promise<void> {
+    const { branchCode, begin } = this.store;
+    try {
+      const { readNewest } = await import("../cloud/records");
+      const { path } = branchCollection("orders", branchCode);
+      const today = await readNewest(path, "createdAt", { from: new Date(begin), most: SLICE });
+      if (today.length === SLICE) return;
+      await this.takeMissed(today);
+      announce("ps:v2:today-sync", { branchCode, event: "up_to_date" });
+    } catch {
+      // asked again with the next minute
+    }
+  }
+
+  private async takeMissed(records: readonly CloudRecord[]): Promise<void> {
+    const versions = this.store.listVersions();
+    const news = records
+      .filter(({ id, fields }) => readTime(fields.updatedAt) !== versions.get(id))
+      .map(({ id, fields }) => ({ id, data: () => fields }));
+    if (news.length > 0) await this.take(news, "missed");
   }
 
   /** No news tells of an order that was deleted before its copy came here. */
