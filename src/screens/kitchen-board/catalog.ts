@@ -2,6 +2,7 @@ import { readNumber } from "../../base/money";
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../base/text";
 import { behaviorOf } from "../../services/menu/rules/cards/behavior";
 import { byName, joinMenu } from "../../services/menu/rules/cards/join";
+import { tabsOf } from "../../services/menu/rules/cards/links";
 import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
 import {
   normalizeKitchenItemCategoryKey,
@@ -180,9 +181,7 @@ function collectCategories(
   listOf(data.categories).forEach((category, at) => {
     const name = cleanName(firstText(category.title, category.name, category.label)) || `Category ${at + 1}`;
     const key = register(name, "menu-category");
-    for (const id of Array.isArray(category.submenu1Ids) ? category.submenu1Ids.map(textOf) : []) {
-      if (id !== "") bySubmenu.set(id, key);
-    }
+    for (const id of tabsOf(category)) bySubmenu.set(id, key);
     const own = firstText(category.submenuId, category.categorySubmenuId);
     if (own !== "" && !bySubmenu.has(own)) bySubmenu.set(own, key);
   });

@@ -1,6 +1,7 @@
 import type { Cents } from "../../../../base/money";
 import { firstText, isRecord, readFlag, recordOf, textOf } from "../../../../base/text";
 import { namedPageOf } from "../../../menu/rules/cards/behavior";
+import { tabsOf } from "../../../menu/rules/cards/links";
 import type { MenuCard, MenuCategory, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice, storedPriceOf } from "../../../menu/rules/prices";
 import { addOnGroup, MEASURES, ownPriceIn } from "../../../menu/rules/quick/quick-tree";
@@ -124,7 +125,7 @@ function pagesOf(view: ViewMenu): Pages {
     return pagesOfQuickMenu(view, view.systemType === "m2" ? [] : categories);
   }
   const tabbed = categories.map((category) => {
-    const tabs = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
+    const tabs = tabsOf(category);
     if (tabs.length === 0) return category;
     const pages = new Map<string, StockedThing>();
     for (const id of tabs) {

@@ -15,7 +15,7 @@ import { normalizeEntityPlacement, positionOf } from "../places/placement";
 import { priceOf, storedPriceOf } from "../prices";
 import { QUICK_LEVELS } from "../quick/quick-levels";
 import { categoryNameOf, type Does, doesOf, nameOf, pageOf } from "./behavior";
-import { linkOf, pageOfTab } from "./links";
+import { linkOf, pageOfTab, tabsOf } from "./links";
 
 /**
  * A menu made of cards, as a quick menu: so one set of rules says what a tap does, what a line costs and how it is opened
@@ -209,7 +209,7 @@ function entriesOf(
   { submenus1 = {} }: MenuMaps,
   cardsOf: (id: string) => MenuCard[],
 ): MenuCard[] {
-  const named = (category.submenu1Ids ?? category.submenu1IDs ?? []).filter(Boolean);
+  const named = tabsOf(category);
   if (named.length > 0) {
     return named.map((id) => {
       const { title, name } = submenus1[id] ?? {};

@@ -11,6 +11,12 @@ const LINKS = ["targetSubmenuId", "submenuId", "openSubmenuId", "targetSubmenu"]
 
 type Links = Partial<Record<(typeof LINKS)[number], string | null>>;
 
+/** The tabs of a category in their order, by their ids. Most categories have none. */
+export function tabsOf(category: { submenu1Ids?: unknown; submenu1IDs?: unknown }): string[] {
+  const named = category.submenu1Ids ?? category.submenu1IDs;
+  return Array.isArray(named) ? named.map(textOf).filter(Boolean) : [];
+}
+
 /** The id of the submenu that a category's tab opens; empty when it opens none. */
 export const pageOfTab = (tab?: Submenu1Tab) => firstText(tab?.targetSubmenu2Id, tab?.targetSubmenuId);
 

@@ -21,6 +21,7 @@ const NAV = [
 test.each<[string, MenuCategory, string, object | undefined]>([
   ["one that opens a submenu keeps it", { id: "a", submenuId: "b", submenu1Ids: ["hot"] }, "b", []],
   ["one tab is opened directly", { id: "a", submenu1Ids: ["cold"] }, "sub_cold", []],
+  ["also in the other spelling", { id: "a", submenu1IDs: ["cold"] }, "sub_cold", []],
   ["several tabs become cards", { id: "a/b c", submenu1Ids: ["hot", "cold", "gone"] }, "m2_cat_a_b_c", NAV],
   ["a tab that leads nowhere leaves an empty page", { id: "a", submenu1Ids: ["gone"] }, "m2_cat_a", []],
   ["a tab's page of an older menu goes along", { id: "a", submenu1Ids: ["hot"] }, "sub_hot", [{ id: "tea" }]],

@@ -2,7 +2,7 @@ import { firstText, textOf } from "../../../../base/text";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { namedPageOf } from "./behavior";
 import type { Menu } from "./join";
-import { linkOfId, pageOfTab } from "./links";
+import { linkOfId, pageOfTab, tabsOf } from "./links";
 
 /**
  * A menu of cards as programs outside the system read it: each category opens one submenu. One with several tabs opens a
@@ -19,7 +19,7 @@ export function asPublished(menu: Menu): Menu {
 
   function linked(category: MenuCategory, index: number): MenuCategory {
     if (textOf(category.submenuId) !== "") return category;
-    const tabs = (category.submenu1Ids ?? []).map(textOf).filter(Boolean);
+    const tabs = tabsOf(category);
     const cards = tabs.flatMap((tab, at): MenuCard | [] => {
       const { title, name } = submenus1[tab] ?? {};
       const target = pageOfTab(submenus1[tab]);

@@ -1,6 +1,6 @@
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../../base/text";
 import { behaviorOf, nameOf } from "../cards/behavior";
-import { linkOf, pageOfTab } from "../cards/links";
+import { linkOf, pageOfTab, tabsOf } from "../cards/links";
 import type { MenuCard, MenuCategory, MenuState } from "../menu-types";
 import { priceOf } from "../prices";
 import { partsOfPrep, type StockMarks, withoutQuantity } from "./out-of-stock";
@@ -82,7 +82,7 @@ function addMenu(menu: MenuState, add: Add): void {
     const parent = firstText(category.title, category.name, category.id);
     const picture = category.imageUrl ? { imageUrl: category.imageUrl } : {};
     add({ kind: "category", id: category.id, label: parent, parent: "", ...picture });
-    for (const id of listOf(category.submenu1Ids) as string[]) {
+    for (const id of tabsOf(category)) {
       const tab = menu.submenus1?.[id];
       const label = firstText(tab?.title, tab?.name, id);
       add({ kind: "submenu", id, label, parent });
