@@ -3,6 +3,7 @@ import { withLimit } from "../../base/wait";
 import type { RestaurantContext } from "../identity/context";
 import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
 import { takeOverDrafts } from "../orders/older-drafts";
+import { readResolvedOrder } from "../orders/resolves";
 import { followTaxRate } from "../orders/tax-rate";
 import { TodayOrdersStore } from "../orders/today";
 import { TodayOrdersSync } from "../orders/today-sync";
@@ -30,7 +31,7 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   await recoverUnsentWork().catch((error) =>
     console.error("[COUNTER] What was taken right before a power cut cannot be found:", error),
   );
-  takeOverOlderWork();
+  takeOverOlderWork((id) => readResolvedOrder(id) !== undefined);
   const store = await TodayOrdersStore.open(context);
   // the counter may have been lost with the power, and no two guests get one number
   updateLocalDisplayCounterFromCloud(store.listForRender());
