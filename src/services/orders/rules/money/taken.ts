@@ -59,7 +59,7 @@ const WAYS: Record<string, Way> = {
 const OLDER_WORDS: Record<string, Tender> = { كاش: "cash", كارد: "card" };
 
 /** As people read it: "credit" stays "credit". */
-function methodOf(word: unknown): string {
+export function methodOf(word: unknown): string {
   return OLDER_WORDS[wordOf(word)] ?? wordOf(word);
 }
 

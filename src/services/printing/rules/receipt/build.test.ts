@@ -308,8 +308,8 @@ Cash: $2.00
 Cancelled, $2.00 was paid`,
   ],
   [
-    "a refund: what the guest gets back, with its tax",
-    { ...refund, tax: -0.18, total: -2.43 },
+    "a refund of an older order: what the guest gets back, with its tax, and how, in words of today",
+    { ...refund, tax: -0.18, total: -2.43, paymentType: "كاش" },
     profile("customer", { content: noHeader }),
     `
 ------------------------------------------------

@@ -1,4 +1,5 @@
-import { textOf, wordOf } from "../../../../base/text";
+import { wordOf } from "../../../../base/text";
+import { methodOf } from "../../../orders/rules/money/taken";
 import type { PrintedOrder } from "../order";
 import { mayCutPaper, type SectionKey } from "../printer-config";
 import { priceText, wrapText } from "../text";
@@ -52,7 +53,7 @@ function moneyLines(amounts: ReceiptAmounts): string[] {
 }
 
 function paymentName(order: PrintedOrder, { cashPaid, cardPaid, due }: ReceiptAmounts): string {
-  const type = textOf(order.paymentType).toUpperCase();
+  const type = methodOf(order.paymentType).toUpperCase();
   const unpaid = due > 0.0001 ? "UNPAID" : "";
   if (type === "PAY_LATER") return unpaid;
   if (type !== "") return type;
