@@ -5,19 +5,21 @@ import { isLikelyLocalId } from "../../orders/rules/ids";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 
-/** Every id that the order has had: a charge outlives the one that it began with. */
+/** Every id that the order has had, its own last: a charge outlives the one that it began with. */
 export function namesOf(order: OrderRow): string[] {
-  const ids = [textOf(order.clientOrderId), orderIdOf(order)];
-  const names = [...ids, ...ids.map((id) => readResolvedOrder(id)?.orderId ?? "")];
+  const [clientId, id] = [textOf(order.clientOrderId), orderIdOf(order)];
+  const created = [clientId, id].map((name) => readResolvedOrder(name)?.orderId ?? "");
+  const names = [clientId, ...created, id];
   return [...new Set(names)].filter((name) => name !== "");
 }
 
 /**
  * Which of these is the cloud's own; nothing while the cloud does not have the order, or this device has not heard of it. The
- * names that websites and partners give their orders look alike, and stand before it.
+ * names that websites and partners give their orders look alike, and stand before it. So can that of the order which a ticket
+ * was split from.
  */
 export function cloudIdAmong(names: readonly string[]): CloudOrderId | undefined {
-  const known = names.map(readResolvedOrder).find(Boolean)?.orderId;
-  const isInCloud = (name: string) => !isLikelyLocalId(name) && !isToBeCreated(name);
-  return known ?? (names.findLast(isInCloud) as CloudOrderId | undefined);
+  const own = names.findLast((name) => !isLikelyLocalId(name) && !isToBeCreated(name));
+  const created = (own ? [own] : names).map(readResolvedOrder).find(Boolean)?.orderId;
+  return created ?? (own as CloudOrderId | undefined);
 }
