@@ -1,5 +1,5 @@
 import { markAndroid } from "./android";
-import { detectHost, type Host } from "./host";
+import { detectHost, type Host, lookForApp } from "./host";
 import { createUpdates, type Updates } from "./updates";
 
 /** For the hosts' own scripts and for whoever looks into a device at its console; our code asks `host.ts`. */
@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-/** Tells what the screen runs on, and keeps looking: the Android app's bridge can come seconds after the page. */
+/** Tells what the screen runs on, and keeps looking. */
 export function publishPlatform(): void {
   const platform = createPlatform();
   window.CorvantaPlatform = platform;
@@ -31,11 +31,7 @@ export function publishPlatform(): void {
   };
   look();
   document.addEventListener("deviceready", look);
-  let looks = 0;
-  const timer = setInterval(() => {
-    looks += 1;
-    if (look() || looks === 24) clearInterval(timer);
-  }, 250);
+  lookForApp(look);
 }
 
 function createPlatform(): CorvantaPlatform {

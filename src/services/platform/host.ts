@@ -70,6 +70,15 @@ export function isInDesktopHost(): boolean {
   return typeof window.desktopUpdater?.checkNow === "function";
 }
 
+/** The Android app's bridge can come seconds after the page: `isThere` is asked until then. */
+export function lookForApp(isThere: () => boolean): void {
+  let looks = 0;
+  const timer = setInterval(() => {
+    looks += 1;
+    if (isThere() || looks === 24) clearInterval(timer);
+  }, 250);
+}
+
 /** A plugin of the Android app. Frames have none: they ask the shell. */
 export function findPlugin<Plugin extends object>(name: string): Partial<Plugin> | undefined {
   return window.Capacitor?.Plugins?.[name] as Partial<Plugin> | undefined;

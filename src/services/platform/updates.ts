@@ -1,5 +1,5 @@
 import { messageOf } from "../../base/text";
-import { type DesktopUpdater, findPlugin } from "./host";
+import { type DesktopUpdater, findPlugin, lookForApp } from "./host";
 import type { UpdateStatus } from "./rules/update-news";
 
 /** New versions come from the desktop host, or from the Android app's live updates. */
@@ -63,13 +63,11 @@ const appUpdates: Updates = {
   },
 };
 
-/** The app hears of it once the screen's own code has had its turn, and once it is there: it can come seconds after the page. */
+/** The app hears of it once the screen's own code has had its turn. */
 export function tellAppOfStart(): void {
-  let looks = 0;
-  const timer = setInterval(() => {
+  lookForApp(() => {
     const app = liveUpdate();
-    looks += 1;
-    if (app || looks === 24) clearInterval(timer);
     app?.notifyReady?.().catch(console.warn);
-  }, 250);
+    return app !== undefined;
+  });
 }
