@@ -177,7 +177,8 @@ const REFUSALS = {
   changed: /original item quantities cannot be changed/i,
   belowPaid: /cannot cost less than what was paid/i,
   missing: /order not found/i,
-  gone: /was (split or merged|cancelled)/i,
+  // an operation that was cancelled is tried again
+  gone: /(?<!operation )was (split or merged|cancelled)/i,
   // each cloud has words of its own for it
   locked: /^(?=.*\b(paid|existing payments)\b).*(edit|update|modify|cannot|order)/is,
 };
