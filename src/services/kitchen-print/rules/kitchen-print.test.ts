@@ -404,7 +404,18 @@ test.each([
     0,
   ],
   ["in the morning, for noon", new Date(2026, 0, 18, 11, 45), { scheduledFor: new Date(2026, 0, 18, 12) }, 1],
-  ["and is changed in the morning", new Date(2026, 0, 18, 8), { editedAt: new Date(2026, 0, 18, 7) }, 1],
+  [
+    "in the morning, and right after it what was changed that night",
+    new Date(2026, 0, 18, 8),
+    { editedAt: new Date(2026, 0, 18, 8, 1) },
+    0,
+  ],
+  [
+    "in the morning, and is changed later on",
+    new Date(2026, 0, 18, 8),
+    { editedAt: new Date(2026, 0, 18, 8, 30) },
+    1,
+  ],
 ])("an order taken at 23:50 without the cloud arrives %s", (_, arrivedAt, more, tickets) => {
   const cook = createKitchen(stations.slice(0, 1), { now: arrivedAt.getTime() });
   const taken = { createdAtClient: new Date(2026, 0, 17, 23, 50), createdAt: arrivedAt, ...more };

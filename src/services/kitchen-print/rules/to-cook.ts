@@ -87,9 +87,11 @@ function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers
  */
 function isOfLastNight(order: OrderRow, now: number): boolean {
   const { createdAt, sentToKitchenAt, editedAt, cancelledAt } = order;
-  // one that has waited for its money was sent on later than it was made
-  const sentOnAt = (readTime(sentToKitchenAt) ?? 0) > (readTime(createdAt) ?? 0) + MINUTE && sentToKitchenAt;
-  const changes = [sentOnAt, editedAt, cancelledAt].map((time) => readTime(time) ?? 0);
+  // what was changed that night comes right behind it
+  const settledAt = (readTime(createdAt) ?? 0) + 10 * MINUTE;
+  const changes = [sentToKitchenAt, editedAt, cancelledAt]
+    .map((time) => readTime(time) ?? 0)
+    .filter((time) => time > settledAt);
   return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < endOfLastNight(now);
 }
 
