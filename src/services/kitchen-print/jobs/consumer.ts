@@ -357,7 +357,10 @@ function openAgain(job: Job, deviceId: string): Promise<void> {
 
 /** Without a connection the cloud gets it later: the paper is out. */
 function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void> {
-  return awaitWrite(updateDoc(refOf(job), { ...outcome, printedAt: serverTimestamp() }));
+  // another till may have given it up before it heard of the paper
+  return awaitWrite(
+    updateDoc(refOf(job), { error: deleteField(), ...outcome, printedAt: serverTimestamp() }),
+  );
 }
 
 /** Nothing when all of it was taken back while it waited. */
