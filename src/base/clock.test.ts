@@ -2,7 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import { currentTime, noteClockSlowBy } from "./clock";
 import { DAY, HOUR, MINUTE } from "./time";
 
-afterEach(() => void vi.useRealTimers());
+// files that come after this one share its process, and the clock
+afterEach(() => {
+  vi.useRealTimers();
+  noteClockSlowBy(0);
+});
 
 test.each([
   { what: "a slow clock is put right", slowBy: DAY, jump: DAY - MINUTE, seen: 0 },

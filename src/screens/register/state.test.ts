@@ -16,5 +16,6 @@ test("the first order is shown by itself; without the cloud, one that another wi
     return getShown()?.ticket.id;
   });
   expect(shown).toEqual([undefined, "soup", "soup"]);
+  showPastOrders(undefined);
   vi.unstubAllGlobals();
 });

@@ -15,4 +15,5 @@ test("cash for an addition alone keeps its order from being cancelled, and no ot
   ];
   showPastOrders({ state: "ready", orders });
   expect([soup, tea].map(hasPayment)).toEqual([true, false]);
+  showPastOrders(undefined);
 });
