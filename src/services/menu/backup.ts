@@ -131,18 +131,24 @@ export async function restoreMenu(
 
   const layouts = Object.entries(contents.layouts);
   if (layouts.length > 0) say("Restoring layouts…");
-  await awaitWrites(
+  const layoutsEnd = await awaitWrites(
     // which edits a layout has, it says for itself
     layouts.map(([id, { lastEdits: _, ...layout }]) =>
       writeFields(`${viewPathFor(place)}/layoutContexts/${id}`, layout, false),
     ),
+  ).then(
+    (): Saving => "saved",
+    (error): Saving => {
+      if (error instanceof UnsentWrite) return "later";
+      throw error;
+    },
   );
 
   const quick = {
     items: Object.values(contents.items),
     customizations: Object.values(contents.customizations),
   };
-  if (quick.items.length + quick.customizations.length === 0) return "saved";
+  if (quick.items.length + quick.customizations.length === 0) return layoutsEnd;
   say("Restoring quick items…");
   const documents = await readMenu(place.branch, { id: place.viewId });
   const now = {
@@ -153,7 +159,8 @@ export async function restoreMenu(
     items: withRecords(now.items, quick.items),
     customizations: withRecords(now.customizations, quick.customizations),
   };
-  return saveQuickChanges(place, quickChangesOf(asQuick(now), asQuick(wanted)));
+  const quickEnd = await saveQuickChanges(place, quickChangesOf(asQuick(now), asQuick(wanted)));
+  return layoutsEnd === "later" ? layoutsEnd : quickEnd;
 }
 
 function withRecords(now: readonly Fields[], restored: readonly Fields[]): Fields[] {
