@@ -61,13 +61,14 @@ export function keepChannelMenus(database: Database): (place: OrderPlace) => Ube
 /** What the restaurant still has. As at the till, a group asks for no more than what is left of it. */
 export function withoutSoldOut({ payload, known }: UberMenu, settings: object, now: number): UberMenuPayload {
   const marks = readStockMarks(settings as Record<string, unknown>, now);
-  const isOut = (thing: StockedThing) => findMark(marks, thing, now) !== undefined;
+  const isOut = (thing?: StockedThing) => thing !== undefined && findMark(marks, thing, now) !== undefined;
+  const isOfOutChoice = ({ id }: { id: string }) => isOut(known.get(id)?.choice);
   const items = new Map(payload.items.map((item) => [item.id, item]));
   const out = new Set(
     payload.items
       .filter(({ id, title }) => {
         const thing = known.get(id) ?? { kind: "item" as const, id, title: title.translations.en_us };
-        return isOut(thing) || (thing.tab && isOut(thing.tab));
+        return isOut(thing) || isOut(thing.tab) || isOut(thing.choice);
       })
       .map(({ id }) => id),
   );
@@ -88,8 +89,11 @@ export function withoutSoldOut({ payload, known }: UberMenu, settings: object, n
   });
   // nobody can order what has none of the sizes left of which one has to be chosen
   const before = new Map(payload.modifier_groups.map((group) => [group.id, group]));
-  const isSpent = ({ id, modifier_options }: UberModifierGroup) =>
-    modifier_options.length === 0 && (before.get(id)!.quantity_info.quantity.min_permitted ?? 0) > 0;
+  const isSpent = ({ id, modifier_options }: UberModifierGroup) => {
+    const { modifier_options: all, quantity_info } = before.get(id)!;
+    const isRequired = (quantity_info.quantity.min_permitted ?? 0) > 0 && !all.some(isOfOutChoice);
+    return isRequired && modifier_options.length === 0;
+  };
   const spent = new Set(groups.filter(isSpent).map(({ id }) => id));
   const canBeHad = ({ id }: { id: string }) =>
     !out.has(id) && !items.get(id)!.modifier_group_ids?.ids.some((group) => spent.has(group));

@@ -441,6 +441,7 @@ test.each([
     ["Medium rare", "Medium", "Well done"],
     "Cheeseburger",
   ],
+  ["a choice, without which its dish is sold", "outOfStockByItem", ["Bread"], "Bread"],
   ["an add-on in all its measures", "outOfStockByItem", ["Extra bacon"], "Extra bacon"],
   ["what the kitchen makes it of", "prepOutOfStockByPrep", ["Cold"], "Brownie"],
   ["a whole page", "outOfStockByCategory", ["Drinks"], "Cola"],
@@ -462,5 +463,7 @@ test.each([
   await cloud.database.transaction((transaction) =>
     transaction.merge(`branches/${BRANCH}/settings/config`, { [field]: marks }),
   );
-  expect(await listAll()).not.toContain(gone);
+  const left = await listAll();
+  expect(left).not.toContain(gone);
+  expect(left).toContain("BLT");
 });

@@ -30,6 +30,8 @@ export interface Draft {
 /** What an item is at the till, which the platform's form has no place for: by what it runs out, and what the kitchen reads. */
 export interface KnownItem extends KitchenTexts, StockedThing {
   tab?: StockedThing;
+  /** The choice that it is an option of. Sold out as a whole, it is not asked for. */
+  choice?: StockedThing;
   /** The till has it on from the start. So the kitchen hears that a guest does not want it; the label can be empty. */
   usual?: { label: string; printToKitchen: string };
 }
