@@ -80,24 +80,26 @@ test("larger type and another menu stay with their counter, through a start with
 });
 
 test("a fee holds on all tills once the branch has it, and a refused one on none", async () => {
+  const config = `branches/${BRANCH}/settings/config`;
+  cloud.switches.set({ documents: [{ path: config, refuse: "read" }] });
   const page = await openCounter("Front counter");
   await page.evaluate((branch) => {
     const employee = { id: "kim", name: "Kim", roleId: "shift_lead" };
     localStorage[`zel:employeeSession:v1:${branch}`] = JSON.stringify(employee);
   }, BRANCH);
-  cloud.switches.set({ lateMs: 1_000 });
   await openTile(page, "payment");
   const fee = page.getByRole("group", { name: "Fee 2" });
   // before they are known they would be changed from a guess
   await page.getByText("Loading…", { exact: true }).waitFor();
   expect(await fee.count()).toBe(0);
+  cloud.switches.set({});
   await fee.waitFor();
   expect(await page.getByText("Payment Bindings").isVisible()).toBe(false);
   // taken for 0 it would end a fee
   await fee.getByLabel("Value").fill("three");
   await fee.getByLabel("Value").press("Tab");
   await page.getByText('"three" is no amount').waitFor();
-  cloud.switches.set({ documents: [{ path: `branches/${BRANCH}/settings/config`, refuse: "write" }] });
+  cloud.switches.set({ documents: [{ path: config, refuse: "write" }] });
   await fee.getByLabel("Value").fill("3");
   await fee.getByLabel("Value").press("Tab");
   await enterPin(page);

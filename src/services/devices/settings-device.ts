@@ -2,7 +2,7 @@ import { doc, serverTimestamp, setDoc } from "firebase/firestore";
 import { readText, remove, writeText } from "../../base/store";
 import { firstText, textOf } from "../../base/text";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
-import { askForDocument } from "../cloud/follow";
+import { readPastCopy } from "../cloud/follow";
 import { findRestaurantContext } from "../identity/context";
 import { isWebWithoutDevice } from "../platform/place";
 import { getStoredDeviceId } from "./binding";
@@ -41,10 +41,10 @@ function webDeviceId(): string {
   return `web_${branch.toLowerCase() || "panel"}`;
 }
 
-/** As the cloud itself has it; empty when it has none. */
+/** As the cloud itself has it, whatever the device's copy says; empty when it has none. */
 export async function readSettingsDevice(id = getSettingsDeviceId()): Promise<Record<string, unknown>> {
   if (id === "") return {};
-  return (await awaitAnswer(askForDocument(doc(branchCollection("devices"), id)))).data() ?? {};
+  return (await awaitAnswer(readPastCopy(doc(branchCollection("devices"), id)))).data() ?? {};
 }
 
 /** Ends when the cloud has it. */
