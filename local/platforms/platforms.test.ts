@@ -467,3 +467,14 @@ test.each([
   expect(left).not.toContain(gone);
   expect(left).toContain("BLT");
 });
+
+test("online a choice of a quick menu is still asked for when a dish that is called like it has run out", async () => {
+  const { readMenu } = await openOnlineShop("main");
+  const dressing = { id: "dressing", label: "Dressing", active: true };
+  await cloud.database.transaction((transaction) =>
+    transaction.merge(`branches/${BRANCH}/settings/config`, { outOfStockByItem: { dressing } }),
+  );
+  const { modifier_groups: groups } = await readMenu();
+  const asked = groups.filter((group) => titleOf(group) === "Dressing");
+  expect(asked.map(({ modifier_options: options }) => options.length)).toContain(4);
+});

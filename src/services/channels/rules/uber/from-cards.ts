@@ -310,7 +310,7 @@ function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: strin
     const price = priceOf(work, title, option.price);
     const known: KnownItem = {
       ...{ kind: "item", id, title: label, ...readKitchenTexts({ ...option }) },
-      choice: knownOf(card),
+      ...(!card.isQuickGroup && { choice: knownOf(card) }),
       ...usualOf(work, card, option),
     };
     const mark = markOf(work, id || index + 1, label);

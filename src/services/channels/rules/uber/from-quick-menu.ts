@@ -356,6 +356,7 @@ function groupCard(group: OfferedGroup, key: string, place: number): Card {
     options: options.filter(({ label }) => label !== ""),
     rules: group.rules as CustomizationRules,
     isOfOnePick: group.isOfOnePick,
+    isQuickGroup: true,
   };
 }
 

@@ -39,6 +39,8 @@ export interface Card extends MenuCard {
   pick?: { level: QuickLevel; isRequired: boolean };
   /** At the till it only belongs to a pick that not everybody takes. */
   isOfOnePick?: boolean;
+  /** Made of a quick group: at the till only its options run out, whatever dish is called like it. */
+  isQuickGroup?: boolean;
   /** Of its category, on which it stands: it runs out with that. */
   tab?: StockedThing;
 }
