@@ -21,6 +21,7 @@ export const letTimePass = (ms: number) => {
 /** For tests of touches: browsers take a gesture away from a page that a busy machine has stopped for a moment. */
 export const AGAIN = { retry: 2 };
 
+/** A test lifts or cancels them all: of a finger that stays, the browser would not tell the page of the next file. */
 export const fingers = (type: "Start" | "Move" | "End" | "Cancel", ...points: Point[]) => {
   letTimePass(50);
   return cdp().send("Input.dispatchTouchEvent", {

@@ -84,6 +84,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
       await fingers("Start", TEA, SOUP);
       await fingers("Move", TEA, rolled(SOUP));
       await fingers("End", rolled(SOUP));
+      await fingers("Cancel");
     },
     ["hot", "soup"],
   ],
