@@ -16,7 +16,7 @@ import { press, tillOf } from "./till";
 declare const __psV2EventOrderStore: OrderStore;
 declare const __psV2TodayOrdersStore: TodayOrdersStore;
 
-/** By how much the cloud's clock is ahead of this machine's. */
+/** By how much the cloud's clock is ahead of this machine's. The shared till can take that time over: nobody takes it later. */
 let skipped = 0;
 const { cloud, browser, openNewTill, shareTill } = await startJourneys({ now: () => Date.now() + skipped });
 let restaurant: TestRestaurant;
@@ -201,27 +201,6 @@ test("a payment that the cloud has lost is named", async () => {
   await till.getByRole("button", { name: "Dismiss" }).click();
 });
 
-test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {
-  const device = await browser.newContext();
-  await device.addInitScript((atFirst) => {
-    const now = Date.now;
-    Date.now = () => now() + Number(localStorage.skipped ?? atFirst);
-  }, -2 * DAY);
-  const till = await openNewTill(restaurant, device);
-  await placeElsewhere("Ann");
-  await order(till, "Ann").waitFor();
-  await till.getByText("This device's clock is 2 days slow.").waitFor();
-  // hours later it starts with an empty battery, and is still signed in; nothing of it is at work meanwhile
-  const address = till.url();
-  await till.goto(`${cloud.address}/favicon.svg`);
-  skipped = 3 * HOUR;
-  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), -9 * DAY);
-  await till.goto(address);
-  await till.getByText("This device's clock is 9 days slow.").waitFor();
-  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), skipped);
-  await till.getByText("This device's clock").waitFor({ state: "detached" });
-});
-
 async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> {
   await till.getByRole("button", { name: "▼" }).first().click();
   const filter = till.locator(".ps-date-picker-popup");
@@ -244,6 +223,27 @@ test("yesterday's orders are there, also what reached the cloud today and what a
   // money given back is no order
   expect(await order(till, "").count()).toBe(2);
   await chooseDay(till, "Today");
+});
+
+test("a till whose clock is wrong takes and shows today's orders, and says so until it is right", async () => {
+  const device = await browser.newContext();
+  await device.addInitScript((atFirst) => {
+    const now = Date.now;
+    Date.now = () => now() + Number(localStorage.skipped ?? atFirst);
+  }, -2 * DAY);
+  const till = await openNewTill(restaurant, device);
+  await placeElsewhere("Ann");
+  await order(till, "Ann").waitFor();
+  await till.getByText("This device's clock is 2 days slow.").waitFor();
+  // hours later it starts with an empty battery, and is still signed in; nothing of it is at work meanwhile
+  const address = till.url();
+  await till.goto(`${cloud.address}/favicon.svg`);
+  skipped = 3 * HOUR;
+  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), -9 * DAY);
+  await till.goto(address);
+  await till.getByText("This device's clock is 9 days slow.").waitFor();
+  await till.evaluate((ahead) => localStorage.setItem("skipped", String(ahead)), skipped);
+  await till.getByText("This device's clock").waitFor({ state: "detached" });
 });
 
 test("a device cut off from the cloud goes on, and is whole again afterwards", async () => {
