@@ -22,11 +22,12 @@ import { otherListsAs, withOwnItems } from "../../../src/services/orders/rules/i
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
+import { begunAt } from "../../../src/services/orders/rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
 import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
 import { branchOf } from "../caller";
-import { type CallableFunction, Refusal } from "../types";
+import { type CallableFunction, type FunctionContext, Refusal, type Sent } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
 import { refuseTooMany } from "./items";
@@ -63,7 +64,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         // the guest comes later, has another phone, or pays the rest after the meal: what was paid stays to the cent
         const marks = {
           ...withSaved(savedEdits, [...earlierOf(data), key]),
-          ...(isOfGuest && editedMarks(data)),
+          ...(isOfGuest && editedMarks(data, context)),
         };
         transaction.update(path, toChanges({ ...guest, ...begun, ...marks, updatedAt: SERVER_TIME }));
         return answerOf(order);
@@ -108,7 +109,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
           !isHeldBack(order) &&
           hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [...earlierOf(data), key]),
-        ...((isOfGuest || isPricedAnew) && editedMarks(data)),
+        ...((isOfGuest || isPricedAnew) && editedMarks(data, context)),
         updatedAt: SERVER_TIME,
       }),
     );
@@ -153,9 +154,13 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
   });
 };
 
-const editedMarks = ({ editedReason, editedSource }: { editedReason?: unknown; editedSource?: unknown }) => ({
+const editedMarks = (
+  { editedReason, editedSource, editedAtClient }: Sent<"updateOrderItemsInline">,
+  { now }: FunctionContext,
+) => ({
   wasEdited: true,
   editedAt: SERVER_TIME,
+  editedAtClient: Timestamp.fromMillis(begunAt(readTime(editedAtClient), now())),
   editedReason: textOf(editedReason) || "items_updated",
   editedSource: textOf(editedSource) || "m2_edit",
 });

@@ -443,9 +443,16 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken");
   expect(isVoided()).toEqual([false, false]);
   await add("paid", { type: "addon", amountPaid: 2 });
-  await call("setNoShow", { orderId, employeeName: "Ann" });
+  // the till had no connection for an hour
+  const noshowAt = noon - HOUR;
+  await call("setNoShow", { orderId, employeeName: "Ann", noshowAt });
   expect(isVoided()).toEqual([true, true]);
-  expect(stored(orderId)).toMatchObject({ noshowBy: "u", cancelledBy: "Ann (not confirmed)" });
+  const voided = {
+    noshowBy: "u",
+    cancelledBy: "Ann (not confirmed)",
+    noshowAt: Timestamp.fromMillis(noshowAt),
+  };
+  expect(stored(orderId)).toMatchObject(voided);
   const gift = { orderId, type: "percent", value: 10 };
   await expect(call("setOrderDiscount", gift)).rejects.toThrow("cancelled meanwhile");
   const before = stored(orderId);

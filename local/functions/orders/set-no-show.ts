@@ -1,12 +1,20 @@
 import { moneyText } from "../../../src/base/money";
 import { firstText, isRecord, textOf } from "../../../src/base/text";
+import { readTime } from "../../../src/base/time";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { addedSince, linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
 import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
+import { begunAt } from "../../../src/services/orders/rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import { addLogEntry } from "../../access/security-log";
-import { type Reader, SERVER_TIME, type StoredDocument, type Transaction } from "../../database/types";
+import {
+  type Reader,
+  SERVER_TIME,
+  type StoredDocument,
+  Timestamp,
+  type Transaction,
+} from "../../database/types";
 import { branchOf } from "../caller";
 import { nameByMark } from "../staff";
 import { type CallableFunction, Refusal } from "../types";
@@ -40,7 +48,8 @@ export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) =>
     }
     const added = isRecord(data.seen) && !found.order.noshow ? addedSince(data.seen, found.order) : "";
     if (added) throw new Refusal("failed-precondition", added);
-    const by = { cancelledBy, noshowBy: account };
+    const noshowAt = Timestamp.fromMillis(begunAt(readTime(data.noshowAt), context.now()));
+    const by = { cancelledBy, noshowBy: account, noshowAt };
     if (!isProven && !found.order.noshow) logWithoutPin(transaction, branch, found, cancelledBy);
     for (const { path, fields } of tickets) {
       if (!fields.noshow) transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));

@@ -1,5 +1,5 @@
 import { textOf } from "../../base/text";
-import { SECOND } from "../../base/time";
+import { readTime, SECOND } from "../../base/time";
 import { callFunction, getCloud } from "../cloud/client";
 import { getRestaurantContext } from "../identity/context";
 import { NotYetError } from "../outbox/failure";
@@ -63,5 +63,6 @@ async function sendVoid(task: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
     reason: "no-show",
     ...by,
     ...(seen && { seen }),
+    noshowAt: readTime(task.createdAt),
   });
 }

@@ -89,6 +89,8 @@ export interface CloudFunctions extends ChannelFunctions {
     pinMark?: string;
     /** By line, how many the order had for whoever voids it. With more on it by now, it stays. */
     seen?: Record<string, number>;
+    /** When somebody voided it, which can have waited for the network since. */
+    noshowAt?: number;
   }): unknown;
   cancelOrderItems(request: {
     orderId: CloudOrderId;
@@ -230,6 +232,8 @@ export interface OrderEdit extends OrderDetails {
   basedOn?: number;
   /** One that waits for its money is cooked all the same: its guest pays later. */
   sendToKitchen?: boolean;
+  /** When somebody made the change, which can have waited for the network since. */
+  editedAtClient?: number;
 }
 
 export type EditedOrder = Pick<

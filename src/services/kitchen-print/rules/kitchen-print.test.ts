@@ -416,6 +416,16 @@ test.each([
     { editedAt: new Date(2026, 0, 18, 8, 30) },
     1,
   ],
+  [
+    "that night, and in the morning what was added to it at 0:10",
+    new Date(2026, 0, 18, 8),
+    {
+      createdAt: new Date(2026, 0, 17, 23, 50),
+      editedAt: new Date(2026, 0, 18, 8),
+      editedAtClient: new Date(2026, 0, 18, 0, 10),
+    },
+    0,
+  ],
 ])("an order taken at 23:50 without the cloud arrives %s", (_, arrivedAt, more, tickets) => {
   const cook = createKitchen(stations.slice(0, 1), { now: arrivedAt.getTime() });
   const taken = { createdAtClient: new Date(2026, 0, 17, 23, 50), createdAt: arrivedAt, ...more };

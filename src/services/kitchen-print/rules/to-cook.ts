@@ -86,10 +86,10 @@ function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers
  * receipt, or has left: a ticket in the morning would only be cooked by mistake.
  */
 function isOfLastNight(order: OrderRow, now: number): boolean {
-  const { createdAt, sentToKitchenAt, editedAt, cancelledAt } = order;
+  const { createdAt, sentToKitchenAt, editedAt, editedAtClient, cancelledAt, noshowAt } = order;
   // what was changed that night comes right behind it
   const settledAt = (readTime(createdAt) ?? 0) + 10 * MINUTE;
-  const changes = [sentToKitchenAt, editedAt, cancelledAt]
+  const changes = [sentToKitchenAt, editedAtClient ?? editedAt, noshowAt ?? cancelledAt]
     .map((time) => readTime(time) ?? 0)
     .filter((time) => time > settledAt);
   return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < endOfLastNight(now);

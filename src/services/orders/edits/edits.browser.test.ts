@@ -1,5 +1,6 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test, vi } from "vitest";
+import { HOUR, readTime } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
@@ -10,9 +11,9 @@ import { toOrderItem } from "../rules/items/written-line";
 import { getDisplayNumber } from "../rules/numbers";
 import type { CloudOrderId, OrderItem } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
-import { deleteOrderGroup } from "../voids";
+import { deleteOrderGroup, getVoidOutbox, queueVoid } from "../voids";
 import { sendDiscount } from "./send-discount";
-import { sendEdit } from "./send-edit";
+import { getEditOutbox, queueEdit, sendEdit } from "./send-edit";
 import { createCancelAfterKitchenTicket } from "./tickets";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
@@ -151,6 +152,24 @@ test("a paid order's refusal ends the change in whatever words and code it comes
   const edit = { orderId: "refused" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   const failure = await sendEdit(edit).then(() => undefined, failureOf);
   expect(failure).toEqual({ message: refuse, isFinal: true, unanswered: false });
+});
+
+test("a change and a void that have waited for the network keep the time at which they were made", async () => {
+  const before = Date.now() - HOUR;
+  for (const id of ["changed", "gone at night"]) await order(id, { createdAt: new Date(before) });
+  const clocks = [
+    vi.spyOn(Date, "now").mockReturnValue(before),
+    // else somebody has set the clock back
+    vi.spyOn(performance, "now").mockReturnValue(performance.now() - HOUR),
+  ];
+  const edit = { clientOrderId: "changed", startItems: [soup, tea], items: [soup, tea, cake] };
+  queueEdit({ ...edit, orderId: "changed" as CloudOrderId, editedReason: "", editedSource: "" });
+  queueVoid({ id: "gone at night" }, { id: "gone at night", items: [soup, tea] });
+  for (const clock of clocks) clock.mockRestore();
+  await getEditOutbox().flush();
+  await getVoidOutbox().flush();
+  expect(readTime((await read("changed")).editedAtClient)).toBe(before);
+  expect(readTime((await read("gone at night")).noshowAt)).toBe(before);
 });
 
 test("a cloud that takes what an edit leaves out for empty keeps the guest's name and time", async () => {

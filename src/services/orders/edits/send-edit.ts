@@ -32,7 +32,11 @@ import { changeUnsentOrder } from "./unsent-order";
 
 /** Sends what was changed on orders, from its first call on. */
 export const getEditOutbox = () =>
-  startOutbox(QUEUES.orderEdits, ({ payload }, keep) => sendEdit(payload, keep), 2.5 * SECOND);
+  startOutbox(
+    QUEUES.orderEdits,
+    ({ payload, createdAt }, keep) => sendEdit({ ...payload, editedAtClient: readTime(createdAt) }, keep),
+    2.5 * SECOND,
+  );
 
 export interface QueuedEdit {
   /** Names it. */

@@ -98,6 +98,7 @@ export async function createCancelAfterKitchenTicket(
       ...fieldsOfItems(found, items),
       wasEdited: true,
       editedAt: now,
+      editedAtClient: deleteField(),
       editedBy: by,
       editedReason: "cancel_after_kitchen",
       editedSource: "register",

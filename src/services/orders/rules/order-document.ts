@@ -148,6 +148,7 @@ export interface OrderDoc {
   printedAt?: StoredTime;
 
   noshow?: boolean;
+  /** When somebody voided it; the cloud heard of it at `cancelledAt`. */
   noshowAt?: StoredTime;
   cancellationReason?: string;
   cancelledAt?: StoredTime;
@@ -159,6 +160,8 @@ export interface OrderDoc {
   /** The last edits that were carried out, by their idempotency keys. Not every cloud keeps them. */
   savedEdits?: string[];
   editedAt?: StoredTime;
+  /** When somebody made that change. Missing, it has not waited for the network. */
+  editedAtClient?: StoredTime;
   editedBy?: string;
   editedReason?: string;
   editedSource?: string;
