@@ -2,6 +2,7 @@ import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, readText, writeJson } from "../../base/store";
 import { asRecord, messageOf } from "../../base/text";
+import { MINUTE } from "../../base/time";
 import { showToast } from "../../ui/overlays/toast";
 import { UnsentWrite } from "../cloud/branch";
 import { entries, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
@@ -151,8 +152,8 @@ function take(settings: Record<string, unknown>): void {
   }
   clearTimeout(ending);
   const end = nextEndOf(marks);
-  // a till that slept through the end looks again when it wakes; longer waits than a day overflow the timer
+  // timers stand still while a till sleeps: one for the whole time would sell nothing of it next morning either
   if (end !== undefined) {
-    ending = setTimeout(() => take(settings), Math.min(86_400_000, Math.max(250, end - currentTime())));
+    ending = setTimeout(() => take(settings), Math.min(MINUTE, Math.max(250, end - currentTime())));
   }
 }
