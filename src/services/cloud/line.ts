@@ -2,7 +2,7 @@ import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { tellOfReturn } from "../platform/online";
 import { readSettings } from "../platform/settings";
-import { functionsHost, localAddress, pageName } from "./local";
+import { localAddress, pageName, serviceHost } from "./local";
 
 const LOOK_EVERY = 10 * SECOND;
 /** A busy page hears an answer late, and would open its live queries again for nothing. */
@@ -37,7 +37,7 @@ function isAnswered(patience: number): Promise<boolean> {
   const { firebase, localCloud } = readSettings();
   const { port } = localAddress();
   // what hangs must not keep the next page from loading
-  const local = `http://${functionsHost(localAddress(), pageName())}:${port || 80}/`;
+  const local = `http://${serviceHost(localAddress(), pageName(), "functions")}:${port || 80}/`;
   const address = `${localCloud ? local : "https://"}identitytoolkit.googleapis.com/v1/projects?key=${firebase.apiKey}`;
   return fetch(address, { mode: "no-cors", cache: "no-store", signal: AbortSignal.timeout(patience) }).then(
     () => true,

@@ -22,9 +22,9 @@ export function databaseAddress(
   return { host: hostname, port: ports[page] ?? Number(port || 80) };
 }
 
-/** Calls that hang must not keep the next page from loading, which comes from the page's own host. */
-export function functionsHost({ hostname }: URL, page: string): string {
-  return isThisMachine(hostname) ? `${page}-functions.localhost` : hostname;
+/** Calls that hang must not keep others waiting, nor the next page, which comes from the page's own host. */
+export function serviceHost({ hostname }: URL, page: string, service: "functions" | "sign-in"): string {
+  return isThisMachine(hostname) ? `${page}-${service}.localhost` : hostname;
 }
 
 const isThisMachine = (hostname: string) => /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname);
