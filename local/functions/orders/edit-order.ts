@@ -160,7 +160,7 @@ const editedMarks = (
 ) => ({
   wasEdited: true,
   editedAt: SERVER_TIME,
-  editedAtClient: Timestamp.fromMillis(begunAt(readTime(editedAtClient), now())),
+  editedAtClient: begunAt(readTime(editedAtClient), now()),
   editedReason: textOf(editedReason) || "items_updated",
   editedSource: textOf(editedSource) || "m2_edit",
 });

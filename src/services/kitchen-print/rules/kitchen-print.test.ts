@@ -422,7 +422,7 @@ test.each([
     {
       createdAt: new Date(2026, 0, 17, 23, 50),
       editedAt: new Date(2026, 0, 18, 8),
-      editedAtClient: new Date(2026, 0, 18, 0, 10),
+      editedAtClient: new Date(2026, 0, 18, 0, 10).getTime(),
     },
     0,
   ],

@@ -168,7 +168,7 @@ test("a change and a void that have waited for the network keep the time at whic
   for (const clock of clocks) clock.mockRestore();
   await getEditOutbox().flush();
   await getVoidOutbox().flush();
-  expect(readTime((await read("changed")).editedAtClient)).toBe(before);
+  expect((await read("changed")).editedAtClient).toBe(before);
   expect(readTime((await read("gone at night")).noshowAt)).toBe(before);
 });
 

@@ -161,7 +161,7 @@ export interface OrderDoc {
   savedEdits?: string[];
   editedAt?: StoredTime;
   /** When somebody made that change. Missing, it has not waited for the network. */
-  editedAtClient?: StoredTime;
+  editedAtClient?: number;
   editedBy?: string;
   editedReason?: string;
   editedSource?: string;
