@@ -1,12 +1,12 @@
 import type { CartLine } from "../../../services/cart/rules/lines";
 import { getCachedViewConfig } from "../../../services/menu/place";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
-import type { QuickMenu, QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import {
-  findMissing,
-  type MissingChoice,
   openDishOf,
-} from "../../../services/menu/rules/quick/quick-missing";
+  type QuickMenu,
+  type QuickPicks,
+} from "../../../services/menu/rules/quick/quick-choices";
+import { findMissing, type MissingChoice } from "../../../services/menu/rules/quick/quick-missing";
 import { shownLevels } from "../layout/areas";
 import { getState } from "../state";
 import { picksOf } from "./levels";

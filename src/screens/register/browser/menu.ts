@@ -17,6 +17,8 @@ import { followStock, isOutOfStock, stockChanged } from "../../../services/menu/
 import { getCachedViewConfig } from "../../../services/menu/place";
 import {
   endEdit,
+  notSoldText,
+  openDishOf,
   type QuickCard,
   type QuickMenu,
   type QuickPicks,
@@ -24,12 +26,7 @@ import {
   tapCard,
 } from "../../../services/menu/rules/quick/quick-choices";
 import { changeLine, newLine, openLine } from "../../../services/menu/rules/quick/quick-line";
-import {
-  findMissing,
-  leastText,
-  leftOutText,
-  openDishOf,
-} from "../../../services/menu/rules/quick/quick-missing";
+import { findMissing, leastText, leftOutText } from "../../../services/menu/rules/quick/quick-missing";
 import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { orderDiscountOf } from "../../../services/orders/rules/discount";
@@ -164,6 +161,8 @@ function open(lineId: string): void {
   const line = cart.lines.find((other) => other.lineId === lineId);
   const opened = menu && line && picksOf(menu, line);
   if (!menu || !opened) return;
+  const left = picks && notSoldText(menu, picks, opened);
+  if (left) showRegisterNotice(left, { type: "warn" });
   picks = edited?.lineId === lineId ? endEdit(menu, opened) : opened;
   edited = picks.edit && { lineId };
 }

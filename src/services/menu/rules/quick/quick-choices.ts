@@ -56,8 +56,8 @@ export interface QuickTap {
   soldOut?: string;
   /** What has to be chosen first; nothing else happens then. */
   needs?: QuickGroup;
-  /** What else there is to tell: what was taken off for it, or why nothing happens. */
-  says?: string;
+  /** What else there is to tell: what was taken off or left out for it, or why nothing happens. */
+  says?: string | undefined;
 }
 
 /** What a tap on a card does. Cards that are not on screen any more do nothing. */
@@ -75,7 +75,21 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
   // the line has been in the cart all along
   if (needs && picks.edit?.isOpened) return { picks: endEdit(menu, picks), does: "end" };
-  return (finishes && finishTapped(menu, picks, item)) ?? tapItem(menu, picks, pageOf(menu, item));
+  const tap = (finishes && finishTapped(menu, picks, item)) ?? tapItem(menu, picks, pageOf(menu, item));
+  return { ...tap, says: tap.says ?? notSoldText(menu, picks, tap.picks) };
+}
+
+/** A dish that was tapped, and that only a size or the like would have put into the cart. */
+export function openDishOf(menu: QuickMenu, picks: QuickPicks | undefined): QuickItem | undefined {
+  const dish = picks?.edit ? undefined : menu.items.get(picks?.path[1] ?? "");
+  // a card menu also opens what is no dish
+  return dish?.ofCards ? undefined : dish;
+}
+
+/** For who goes on to something else while such a dish is open. */
+export function notSoldText(menu: QuickMenu, before: QuickPicks, after: QuickPicks): string | undefined {
+  const dish = openDishOf(menu, before);
+  return dish && !after.path.includes(dish.id) ? `${titleOf(dish)} is not in the cart.` : undefined;
 }
 
 /** A step among the dishes of a page: it sells the one that was tapped and is not in the cart yet. */

@@ -57,14 +57,7 @@ export function leastText(least: number, title: string): string {
   return `Please select at least ${least} option(s) for: ${title}`;
 }
 
-/** A dish that was tapped, and that only a size or the like would have put into the cart. */
-export function openDishOf(menu: QuickMenu, picks: QuickPicks | undefined): QuickItem | undefined {
-  const dish = picks?.edit ? undefined : menu.items.get(picks?.path[1] ?? "");
-  // a card menu also opens what is no dish
-  return dish?.ofCards ? undefined : dish;
-}
-
-/** For who ends an order while such a dish is open. */
+/** For who ends an order while a dish is open that is not in the cart yet. */
 export function leftOutText(dish: QuickItem): string {
   return `${titleOf(dish)} is not in the cart. Choose how it comes, or tap again to leave it out.`;
 }
