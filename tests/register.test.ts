@@ -67,7 +67,9 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water", "Cola");
   // nobody has said of which size
   await register.getByRole("button", { name: "Send to Kitchen" }).dblclick();
-  await register.getByText("Cola is not in the cart.").waitFor();
+  await register
+    .getByText('Cola is not in the cart. Choose how it comes, or tap "Send to Kitchen" again')
+    .waitFor();
   await register.frameLocator("#kioskEditFrame").getByRole("main").getByText("Cola", { exact: true }).click();
   await register.getByRole("button", { name: "Send to Kitchen" }).dblclick();
   await card("Rosa").click();

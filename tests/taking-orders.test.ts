@@ -102,7 +102,9 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   const total = await till.screen.locator("#cartTotal").innerText();
   await tap(till, "Drinks", "Lemonade");
   await till.screen.getByRole("button", { name: "Kitchen" }).dblclick();
-  await till.screen.getByText("Lemonade is not in the cart.").waitFor();
+  await till.screen
+    .getByText('Lemonade is not in the cart. Choose how it comes, or tap "Kitchen" again')
+    .waitFor();
   await till.screen.locator(".ui-modal-shield").waitFor({ state: "detached" });
   await till.screen.getByRole("button", { name: "Kitchen" }).dblclick();
 

@@ -2,7 +2,7 @@ import { render } from "lit-html";
 import { changeBorrowed, describeCart } from "../../services/cart/borrowed";
 import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { KioskCart } from "../../services/frames/messages";
-import { leftOutText } from "../../services/menu/rules/quick/quick-missing";
+import { titleOf } from "../../services/menu/rules/quick/quick-tree";
 import type { OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { isModalOpen, modalsChanged } from "../../ui/overlays/modal";
@@ -55,7 +55,7 @@ function report(): void {
     selected,
     key: session.key,
     unfinished: findUnfinished(),
-    leftOut: dish && leftOutText(dish),
+    leftOut: dish && titleOf(dish),
     isAsking,
   };
   sendMessage(parent, "kiosk:cartUpdate", { __nonce: session.nonce, payload });

@@ -166,7 +166,7 @@ export interface KioskCart {
   selected?: string | undefined;
   /** A line for which something has still to be chosen, and what. */
   unfinished?: { lineId: string; text: string } | undefined;
-  /** What to say of a dish that was tapped and is not in the cart yet. */
+  /** A dish that was tapped and is not in the cart yet. */
   leftOut?: string | undefined;
   /** A dialog is open there: what is typed in it is not in the cart yet. */
   isAsking?: boolean;

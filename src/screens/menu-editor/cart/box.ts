@@ -9,7 +9,7 @@ import { getServiceFees } from "../../../services/payments/fee-settings";
 import { guestFeesText } from "../../../services/payments/rules/fee-texts";
 import { soldOutOf } from "../flow/line";
 import { cart, getState, onDraw, redraw } from "../state";
-import { checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
+import { BUTTONS, checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
 import { tellSoldOut } from "./sold-out";
 import "./cart.css";
 
@@ -45,8 +45,8 @@ function cartBox(): TemplateResult {
       ${fees && html`<dd class="fees">${fees}</dd>`}
     </dl>
     <footer class=${isWaiting || isEmpty ? "waiting" : ""}>
-      <button type="button" id="cartCheckoutBtn" @click=${checkout}>Checkout</button>
-      <button type="button" id="sendToKitchenBtn" @click=${sendToKitchen}>Kitchen</button>
+      <button type="button" id="cartCheckoutBtn" @click=${checkout}>${BUTTONS.checkout}</button>
+      <button type="button" id="sendToKitchenBtn" @click=${sendToKitchen}>${BUTTONS.kitchen}</button>
     </footer>`;
 }
 

@@ -64,15 +64,19 @@ export const checkout = () => take("checkout");
 /** It goes to the kitchen unpaid, and is paid from the board. */
 export const sendToKitchen = () => take("kitchen");
 
+type Way = "checkout" | "kitchen";
+
+export const BUTTONS: Record<Way, string> = { checkout: "Checkout", kitchen: "Kitchen" };
+
 /** The order that is being taken now, and not found after a power cut. */
 let tapped = "";
 
-async function take(way: "checkout" | "kitchen"): Promise<void> {
+async function take(way: Way): Promise<void> {
   if (cart.lines.length === 0) {
     void showMessage("Cart is empty");
     return;
   }
-  if (isLeftOut() || hasSoldOut()) return;
+  if (isLeftOut(way) || hasSoldOut()) return;
   const own = key;
   const claimed = await claimDisplayNumber();
   // the second tap of a hurried finger
@@ -149,12 +153,12 @@ function hasSoldOut(): boolean {
 let told: Flow | undefined;
 
 /** Says once that a dish is not in the cart yet: the guest may only have asked about it. */
-function isLeftOut(): boolean {
+function isLeftOut(way: Way): boolean {
   const { menu, flow } = getState();
   if (!menu || flow === told || !isHalfMade(menu, flow)) return false;
   told = flow;
   const dish = flow.picks.find(({ kind }) => kind === "item")?.entry.label ?? "This dish";
-  const text = `${dish} is not in the cart. Finish it, or tap again to leave it out.`;
+  const text = `${dish} is not in the cart. Finish it, or tap "${BUTTONS[way]}" again to leave it out.`;
   showToast(text, "info", { place: "left", ttlMs: 6500 });
   ignoreSecondTap();
   return true;

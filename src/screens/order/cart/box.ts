@@ -13,7 +13,7 @@ import { changeDiscount } from "../dialogs/discount";
 import { openNoteOf } from "../dialogs/note";
 import { openReadyTime } from "../dialogs/ready-time";
 import { canHaveMore, takeOffOption } from "../quick/levels";
-import { checkout, sendToKitchen } from "../session/checkout";
+import { BUTTONS, checkout, sendToKitchen } from "../session/checkout";
 import { clearOrder, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
 import { customerStats } from "./customer-stats";
@@ -146,8 +146,8 @@ function actions() {
   return html`<div class="cart-actions">
     ${isFramed ? action("cartBackBtn", "back", isEdit ? "Cancel" : "Back", leaveScreen, "back") : nothing}
     ${isFramed && isEdit ? nothing : action("cartClearBtn", "clear", isEdit ? "Cancel" : "Clear", isEdit ? leaveScreen : clearOrder, isEdit ? "back" : "trash")}
-    ${action("cartCheckoutBtn", "checkout", "Checkout", checkout)}
-    ${action("sendToKitchenBtn", "kitchen", "Kitchen", sendToKitchen, "plate")}
+    ${action("cartCheckoutBtn", "checkout", BUTTONS.checkout, checkout)}
+    ${action("sendToKitchenBtn", "kitchen", BUTTONS.kitchen, sendToKitchen, "plate")}
   </div>`;
 }
 

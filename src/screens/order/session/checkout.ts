@@ -4,6 +4,7 @@ import { followSentOrder } from "../../../services/counter/sent-order";
 import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { leftOutText } from "../../../services/menu/rules/quick/quick-missing";
+import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { handOver, type TakenOrder } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
@@ -30,6 +31,8 @@ export const sendToKitchen = () => finish("kitchen");
 
 type Way = "checkout" | "kitchen";
 
+export const BUTTONS: Record<Way, string> = { checkout: "Checkout", kitchen: "Kitchen" };
+
 let isFinishing = false;
 
 /** One at a time: the second tap of a hurried finger must not make a second order. */
@@ -37,7 +40,7 @@ async function finish(way: Way): Promise<void> {
   if (isFinishing) return;
   isFinishing = true;
   try {
-    if (!isComplete() || !(await hasCustomer())) return;
+    if (!isComplete(way) || !(await hasCustomer())) return;
     if (getState().session.mode === "new") await takeOrder(way);
     else await saveOrder(way);
   } catch (error) {
@@ -51,7 +54,7 @@ const say = (text: string, kind: "info" | "success" | "warning" | "error", ttlMs
   showToast(text, kind, { place: "left", ttlMs });
 
 /** Opens the first line for which something has still to be chosen. What the order had before is the kitchen's. */
-function isComplete(): boolean {
+function isComplete(way: Way): boolean {
   for (const line of cart.lines) {
     const missing = line.voided || line.isNote || line.stored ? undefined : missingOf(line);
     if (missing === undefined) continue;
@@ -59,18 +62,18 @@ function isComplete(): boolean {
     say(missing, "info", 3600);
     return false;
   }
-  return !isLeftOut();
+  return !isLeftOut(way);
 }
 
 let told: QuickPicks | undefined;
 
 /** Says once that a dish which the guest may have ordered is not in the cart: they may only have asked about it. */
-function isLeftOut(): boolean {
+function isLeftOut(way: Way): boolean {
   const { picks } = getState();
   const dish = picks === told || cart.lines.length === 0 ? undefined : openDish();
   if (dish === undefined) return false;
   told = picks;
-  say(leftOutText(dish), "warning", 6500);
+  say(leftOutText(titleOf(dish), BUTTONS[way]), "warning", 6500);
   ignoreSecondTap();
   return true;
 }

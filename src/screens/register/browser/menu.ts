@@ -26,8 +26,8 @@ import {
   tapCard,
 } from "../../../services/menu/rules/quick/quick-choices";
 import { changeLine, newLine, openLine } from "../../../services/menu/rules/quick/quick-line";
-import { findMissing, leastText, leftOutText } from "../../../services/menu/rules/quick/quick-missing";
-import { indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
+import { findMissing, leastText } from "../../../services/menu/rules/quick/quick-missing";
+import { indexQuickMenu, titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { readSoldMenu } from "../../../services/menu/sold-menu";
 import { orderDiscountOf } from "../../../services/orders/rules/discount";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
@@ -72,7 +72,7 @@ export function startBrowser(told: (nonce: string, cart: KioskCart) => void, red
       key: textOf(key) || `loc_${name}`,
       selected: edited?.lineId,
       unfinished: findUnfinished(),
-      leftOut: dish && leftOutText(dish),
+      leftOut: dish && titleOf(dish),
     });
     redraw();
   };

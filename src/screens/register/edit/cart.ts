@@ -116,19 +116,21 @@ function dueAfter({ totals }: KioskCart, money: OrderMoney | undefined): Cents {
 }
 
 function buttons(order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean, hasLines: boolean) {
-  const main = (label: string, onTap: () => void) =>
-    button({ id: "payAddonBtn", label, look: "pay", busy: isSavingNow(), onTap });
-  const second = (id: string, label: string, onTap: () => void) => button({ id, label, onTap });
+  const main = (label: string, end: (label: string) => Promise<void>) =>
+    button({ id: "payAddonBtn", label, look: "pay", busy: isSavingNow(), onTap: () => void end(label) });
+  const second = (id: string, label: string, end: (label: string) => Promise<void>) =>
+    button({ id, label, onTap: () => void end(label) });
+  const saveAndPay = (label: string) => saveChanges(label, { isPaidNext: true });
   if (!order) {
     if (!hasLines) return nothing;
-    return html`${main("Checkout", () => void checkout())}
-      ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", () => void sendNewOrder())}`;
+    return html`${main("Checkout", checkout)}
+      ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", sendNewOrder)}`;
   }
   if (!isPaid) {
-    return html`${main("Pay", () => void saveChanges({ isPaidNext: true }))}
-      ${second("payLaterEditBtn", "Save", () => void saveChanges())}`;
+    return html`${main("Pay", saveAndPay)}
+      ${second("payLaterEditBtn", "Save", saveChanges)}`;
   }
   if (!isChanged) return nothing;
-  return html`${main("Save & Pay Balance", () => void saveChanges({ isPaidNext: true }))}
-    ${second("sendToKitchenBtn", "Save Additions", () => void saveChanges())}`;
+  return html`${main("Save & Pay Balance", saveAndPay)}
+    ${second("sendToKitchenBtn", "Save Additions", saveChanges)}`;
 }

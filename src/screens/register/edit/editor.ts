@@ -73,7 +73,7 @@ export function startEditor(): void {
         if (!getEditing()?.isInBrowser) takeFrame();
       },
       "kiosk:cartUpdate": (said) => !browser && isMenuReady() && takeCart(said),
-      "kiosk:checkout": () => checkout(),
+      "kiosk:checkout": () => checkout("Checkout"),
     });
     const takeFrame = () => {
       browser = undefined;

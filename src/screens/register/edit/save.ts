@@ -7,6 +7,7 @@ import { isPaidOrder, openLines } from "../../../services/cart/rules/lines";
 import { findOrder, getOrdersStore } from "../../../services/counter/orders";
 import { describeEdit, isUnchanged, saveEdit } from "../../../services/counter/save-edit";
 import type { KioskCart } from "../../../services/frames/messages";
+import { leftOutText } from "../../../services/menu/rules/quick/quick-missing";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { handOver } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
@@ -54,18 +55,18 @@ async function claimNumber(): Promise<number> {
   return cart?.cart.length && !cart.unfinished && !isDishLeftOut(cart) ? claimDisplayNumber() : 0;
 }
 
-/** The order is taken, and paid next. */
-export async function checkout(): Promise<void> {
+/** The order is taken, and paid next. `button` is what was tapped for it. */
+export async function checkout(button: string): Promise<void> {
   if (!(await hearOfLastTap())) return;
-  const order = takeNewOrder("checkout", await claimNumber());
+  const order = takeNewOrder("checkout", button, await claimNumber());
   if (order) openPaymentModal(order, { isNew: true });
 }
 
 /** It goes to the kitchen unpaid. */
-export async function sendNewOrder(): Promise<void> {
+export async function sendNewOrder(button: string): Promise<void> {
   if (!(await hearOfLastTap())) return;
   const key = getCart()?.key;
-  const order = takeNewOrder("kitchen", await claimNumber());
+  const order = takeNewOrder("kitchen", button, await claimNumber());
   if (order && key) tellOfKitchen(key, order);
 }
 
@@ -95,10 +96,14 @@ function tellOfKitchen(key: string, order: TodayOrderRow): void {
 }
 
 /** The frame's key names the order until it is handed over: taken twice, it is still one. */
-function takeNewOrder(way: "checkout" | "kitchen", claimed: number): TodayOrderRow | undefined {
+function takeNewOrder(
+  way: "checkout" | "kitchen",
+  button: string,
+  claimed: number,
+): TodayOrderRow | undefined {
   const editing = getEditing();
   const cart = getCart();
-  if (!editing || editing.order || !cart?.key || !isFinished(cart)) return undefined;
+  if (!editing || editing.order || !cart?.key || !isFinished(cart, button)) return undefined;
   if (cart.cart.length === 0) {
     showRegisterNotice("Cart is empty. Please add items to the cart first.", { type: "warn" });
     return undefined;
@@ -144,11 +149,11 @@ let isSaving = false;
 export const isSavingNow = (): boolean => isSaving;
 
 /** Changes and additions of an order that is there already. What others do to it meanwhile stays. */
-export async function saveChanges({ isPaidNext = false } = {}): Promise<void> {
+export async function saveChanges(button: string, { isPaidNext = false } = {}): Promise<void> {
   if (!(await hearOfLastTap())) return;
   const cart = getCart();
   const order = getEditedOrder();
-  if (isSaving || !cart || !order || !isFinished(cart)) return;
+  if (isSaving || !cart || !order || !isFinished(cart, button)) return;
   if (cart.cart.length === 0) {
     showRegisterNotice("Cannot proceed: Cart is empty. Please add items or cancel.", { type: "warn" });
     return;
@@ -200,8 +205,8 @@ async function save(
 }
 
 /** Opens the first line for which something has still to be chosen. */
-function isFinished(cart: KioskCart): boolean {
-  const { unfinished, selected, leftOut } = cart;
+function isFinished(cart: KioskCart, button: string): boolean {
+  const { unfinished, selected } = cart;
   if (unfinished) {
     showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
     if (selected !== unfinished.lineId) openLine(unfinished.lineId);
@@ -209,7 +214,7 @@ function isFinished(cart: KioskCart): boolean {
   }
   if (!isDishLeftOut(cart)) return true;
   told = cart;
-  showRegisterNotice(leftOut, { type: "warn", ttlMs: 6_500 });
+  showRegisterNotice(leftOutText(cart.leftOut, button), { type: "warn", ttlMs: 6_500 });
   ignoreSecondTap();
   return false;
 }
@@ -217,5 +222,5 @@ function isFinished(cart: KioskCart): boolean {
 /** The cart as it was when somebody was told of a dish that is not in it: the guest may only have asked about that. */
 let told: KioskCart | undefined;
 
-const isDishLeftOut = (cart: KioskCart) =>
+const isDishLeftOut = (cart: KioskCart): cart is KioskCart & { leftOut: string } =>
   cart.leftOut !== undefined && cart.cart.length > 0 && cart !== told;

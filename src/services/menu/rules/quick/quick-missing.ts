@@ -1,6 +1,6 @@
 import type { CustomizationRules, QuickItem, QuickLevel } from "../menu-types";
 import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
-import { levelsOf, type QuickGroup, titleOf } from "./quick-tree";
+import { levelsOf, type QuickGroup } from "./quick-tree";
 
 /** What is still to be chosen, and beside which levels that is said. */
 export interface MissingChoice {
@@ -57,7 +57,7 @@ export function leastText(least: number, title: string): string {
   return `Please select at least ${least} option(s) for: ${title}`;
 }
 
-/** For who ends an order while a dish is open that is not in the cart yet. */
-export function leftOutText(dish: QuickItem): string {
-  return `${titleOf(dish)} is not in the cart. Choose how it comes, or tap again to leave it out.`;
+/** For who ends an order by this button while a dish is open that is not in the cart yet. */
+export function leftOutText(dish: string, button: string): string {
+  return `${dish} is not in the cart. Choose how it comes, or tap "${button}" again to leave it out.`;
 }
