@@ -194,7 +194,7 @@ test("a payment that the cloud has lost is named", async () => {
   const paid = { amountPaid: 10.8, cashPaid: 10.8, paymentStatus: "paid" };
   const updatedAt = Timestamp.fromMillis(Date.now() + HOUR);
   await changeInCloud(orderId, (transaction, path) => transaction.update(path, { ...paid, updatedAt }));
-  await order(till, "Ann").filter({ hasText: "Paid" }).waitFor();
+  await order(till, "Ann").getByText("Paid", { exact: true }).waitFor();
   // as somebody puts an older copy back
   await changeInCloud(orderId, (transaction, path) => transaction.set(path, before));
   await till.getByText(`Paid, and unpaid again: #${displayNumber} ($10.80).`).waitFor();

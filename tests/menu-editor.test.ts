@@ -84,7 +84,12 @@ test("a guest who keeps changing the dish pays what the cart said, and the board
   await expect.poll(() => orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["paid"]);
   // with the fee on cash
   const paid = `$${orders()[0]!.total!.toFixed(2)}`;
-  await shell.getByRole("option").filter({ hasText: paid }).filter({ hasText: "Paid" }).first().waitFor();
+  await shell
+    .getByRole("option")
+    .filter({ hasText: paid })
+    .getByText("Paid", { exact: true })
+    .first()
+    .waitFor();
   await shell.reload();
   await expect.poll(() => counterMenu.textContent()).toBe(sold);
 });

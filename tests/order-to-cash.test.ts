@@ -111,7 +111,7 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   await page.getByText("Zel Printer Service").waitFor();
 
   const card = page.getByRole("option", { selected: true });
-  await card.filter({ hasText: "Paid" }).waitFor();
+  await card.getByText("Paid", { exact: true }).waitFor();
   cloud.switches.set({});
   const added = () => ordersOfCloud().filter(({ clientOrderId }) => !before.has(clientOrderId));
   await expect

@@ -230,6 +230,8 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   const { pay } = await order("Pia Paid");
   await pay(28.08);
   const till = await takeTill();
+  const card = till.page.getByRole("option").filter({ hasText: "Pia Paid" });
+  await card.getByText("Paid", { exact: true }).waitFor();
   await edit(till, "Pia Paid");
   await row(till, "Soup").getByTitle("Remove item").click();
   await till.screen.getByText("Original paid items are locked. Add a new line for extra quantity.").waitFor();
@@ -244,7 +246,7 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
   await row(till, "Onion Rings").waitFor();
   cloud.switches.set({ connection: "silent" });
   await press(till, "Kitchen");
-  await till.page.getByRole("option").filter({ hasText: "Pia Paid" }).getByText("$5.13 due").waitFor();
+  await card.getByText("$5.13 due").waitFor();
   cloud.switches.set({});
   await expect
     .poll(() => ordersOf("Pia Paid").map(dishesOf))
