@@ -64,7 +64,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         // the guest comes later, has another phone, or pays the rest after the meal: what was paid stays to the cent
         const marks = {
           ...withSaved(savedEdits, [...earlierOf(data), key]),
-          ...(isOfGuest && editedMarks(data, context)),
+          ...(isOfGuest && editedMarks(order, data, context)),
         };
         transaction.update(path, toChanges({ ...guest, ...begun, ...marks, updatedAt: SERVER_TIME }));
         return answerOf(order);
@@ -109,7 +109,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
           !isHeldBack(order) &&
           hasMore(order.items, items) && { isVisibleToKitchen: true }),
         ...withSaved(savedEdits, [...earlierOf(data), key]),
-        ...((isOfGuest || isPricedAnew) && editedMarks(data, context)),
+        ...((isOfGuest || isPricedAnew) && editedMarks(order, data, context)),
         updatedAt: SERVER_TIME,
       }),
     );
@@ -155,12 +155,14 @@ export const setOrderDiscount: CallableFunction<"setOrderDiscount"> = (data, con
 };
 
 const editedMarks = (
+  order: OrderDoc,
   { editedReason, editedSource, editedAtClient }: Sent<"updateOrderItemsInline">,
   { now }: FunctionContext,
 ) => ({
   wasEdited: true,
   editedAt: SERVER_TIME,
-  editedAtClient: begunAt(readTime(editedAtClient), now()),
+  // one that comes late does not make a later one older
+  editedAtClient: Math.max(order.editedAtClient ?? 0, begunAt(readTime(editedAtClient), now())),
   editedReason: textOf(editedReason) || "items_updated",
   editedSource: textOf(editedSource) || "m2_edit",
 });

@@ -487,7 +487,8 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     call("updateOrderItemsInline", { orderId: "loc_edit", items, ...more });
   const first = { discountType: "cash", discountValue: 4, scheduledFor: noon, idempotencyKey: "one" };
   await edit([...own, tea], first);
-  await edit([...own, tea], { customerName: "Ann", taxExempt: true });
+  // made before the first one, and sent after it
+  await edit([...own, tea], { customerName: "Ann", taxExempt: true, editedAtClient: noon - HOUR });
   await expect(edit(own, { basedOn: 1 })).rejects.toThrow("Somebody else has just changed the order.");
   // the first one arrives again, late
   await edit(own, first);
@@ -502,6 +503,7 @@ test("an edit saves the order's complete lines, its terms and what is due by the
     total: 10,
     remainingDue: 10,
     customerName: "Ann",
+    editedAtClient: noon,
     // nobody has paid, and the kitchen does not have the order yet
     isVisibleToKitchen: false,
   });

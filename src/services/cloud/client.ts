@@ -14,7 +14,7 @@ import { followCloudTime } from "./clock";
 import { limitFirstAnswer } from "./first-answer";
 import { keptSignIn } from "./kept-sign-in";
 import { watchLine } from "./line";
-import { databaseAddress, findLocalPictures, pageName, serviceHost } from "./local";
+import { databaseAddress, findLocalPictures, pageName, serviceHost, signInAddress } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
 /** The screen's connections to the cloud, each made once, when first asked for. */
@@ -137,10 +137,9 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     const here = new URL(localCloud.address ?? location.origin);
     const { host, port } = databaseAddress(here, pageName(), localCloud);
     connectFirestoreEmulator(made.database, host, port);
-    const ownPort = Number(here.port || 80);
-    const signIn = `http://${serviceHost(here, pageName(), "sign-in")}:${ownPort}`;
-    connectAuthEmulator(made.auth, signIn, { disableWarnings: true });
-    connectFunctionsEmulator(made.functions, serviceHost(here, pageName(), "functions"), ownPort);
+    connectAuthEmulator(made.auth, signInAddress(), { disableWarnings: true });
+    const functionsHost = serviceHost(here, pageName(), "functions");
+    connectFunctionsEmulator(made.functions, functionsHost, Number(here.port || 80));
     findLocalPictures();
   }
   limitFirstAnswer(made.auth);

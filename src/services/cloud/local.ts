@@ -27,6 +27,11 @@ export function serviceHost({ hostname }: URL, page: string, service: "functions
   return isThisMachine(hostname) ? `${page}-${service}.localhost` : hostname;
 }
 
+export function signInAddress(): string {
+  const here = localAddress();
+  return `http://${serviceHost(here, pageName(), "sign-in")}:${here.port || 80}`;
+}
+
 const isThisMachine = (hostname: string) => /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname);
 
 export function pageName(): string {

@@ -1,5 +1,6 @@
 import { centsOf } from "../../base/money";
 import { firstText, recordOf, textOf } from "../../base/text";
+import { readTime } from "../../base/time";
 import { getPanelDeviceId } from "../devices/panel-id";
 import { getRestaurantContext } from "../identity/context";
 import { Brain } from "../menu/brain";
@@ -30,7 +31,9 @@ export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout
 export const getMenuEditorOutbox = () => startOutbox(QUEUES.menuEditorCheckout, placeTaken);
 
 async function sendCheckout(task: TaskOf<typeof QUEUES.checkout>): Promise<unknown> {
-  if (task.type === "m2_editOrder") return sendEdit(task.payload);
+  if (task.type === "m2_editOrder") {
+    return sendEdit({ ...task.payload, editedAtClient: readTime(task.createdAt) });
+  }
   return placeTaken(task);
 }
 
@@ -77,7 +80,10 @@ function comparePrices(created: PlaceOrderResponse, total: number): PlaceOrderRe
  * The cloud has the order with other lines: a till had forgotten in a power cut that it was sent, and more was put into
  * its cart. That goes on top of the order as a change, and whoever tapped it hears if the order does not take it.
  */
-async function addToPlaced({ cartItems }: CheckoutWork, key: ClientOrderId): Promise<OrderRow> {
+async function addToPlaced(
+  { cartItems, createdAtClient }: CheckoutWork,
+  key: ClientOrderId,
+): Promise<OrderRow> {
   const orderId = await resolveCloudOrderId({ id: key, clientOrderId: key }, { waitMs: 0 });
   const order = orderId && (await findInCloud({ orderId }));
   if (!order) throw new NotYetError("The order that is there already cannot be read.");
@@ -92,6 +98,7 @@ async function addToPlaced({ cartItems }: CheckoutWork, key: ClientOrderId): Pro
     editedReason: "items_updated",
     editedSource: "m2_edit",
     disableKitchenConsistency: true,
+    editedAtClient: readTime(createdAtClient),
   });
   return { ...order, orderId };
 }

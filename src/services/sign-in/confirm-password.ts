@@ -11,7 +11,7 @@ import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askSecret } from "../../ui/overlays/dialog";
 import { getCloud, NO_ANSWER } from "../cloud/client";
-import { localAddress } from "../cloud/local";
+import { signInAddress } from "../cloud/local";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 
 /**
@@ -49,7 +49,7 @@ async function checkPassword(email: string, password: string): Promise<void> {
   try {
     const otherAuth = initializeAuth(other, { persistence: inMemoryPersistence });
     if (auth.emulatorConfig) {
-      connectAuthEmulator(otherAuth, localAddress().origin, { disableWarnings: true });
+      connectAuthEmulator(otherAuth, signInAddress(), { disableWarnings: true });
     }
     await signInWithEmailAndPassword(otherAuth, email, password);
   } finally {

@@ -61,7 +61,8 @@ test("that a dish without its size is not in the cart is said when it is left, u
   expect(said()).toEqual(["Cola is not in the cart."]);
   tap("Cola", "Large");
   expect(said()).toEqual([]);
+  // another one
   tap("Cola");
-  openLineInMenu(cart.lines[0]!);
+  openLineInMenu(cart.lines.find(({ itemId }) => itemId === "Cola")!);
   expect(said()).toEqual(["Cola is not in the cart."]);
 });

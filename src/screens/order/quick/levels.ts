@@ -27,7 +27,7 @@ import { leastText } from "../../../services/menu/rules/quick/quick-missing";
 import { keepWay, walkTo } from "../../../services/menu/rules/quick/quick-walk";
 import { type PathEntry, withPath } from "../../../services/orders/rules/items/line";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
-import { dropOldToasts, showToast } from "../../../ui/overlays/toast";
+import { showToast } from "../../../ui/overlays/toast";
 import { applyToCart } from "../cart/add";
 import { categoriesInPlace } from "../layout/standing-cells";
 import { beforeDraw, cart, change, getState, place } from "../state";
@@ -151,13 +151,13 @@ export function tapQuickCard(card: QuickCard): void {
   const { picks, does, soldOut, needs, says } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
   if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });
-  if (says) say(says);
+  if (says) say(says, openDishOf(menu, before)?.id);
   if (picks !== before) change({ picks });
   // the dishes of its page stand in its place now
   if (opens) ignoreSecondTap();
   if (does === "add") {
     // nobody reads any longer that it is not in the cart
-    if (openDishOf(menu, before)?.id === picks.path[1]) dropOldToasts();
+    if (said?.dish === picks.path[1]) said?.end();
     applyToCart({ add: { ...newLine(menu, picks)!, picks: { category: picks.path[0] } } });
     // a dish is meant twice when it is tapped twice, the step that finishes it is not
     if (isStep) ignoreSecondTap();
@@ -166,7 +166,12 @@ export function tapQuickCard(card: QuickCard): void {
   if (does === "end") applyToCart({ endEdit: true });
 }
 
-const say = (text: string) => showToast(text, "warning", { ttlMs: 4500, place: "left" });
+/** What was said last while a dish was open that is not in the cart. */
+let said: { dish: string | undefined; end: () => void } | undefined;
+
+function say(text: string, dish: string | undefined): void {
+  said = { dish, end: showToast(text, "warning", { ttlMs: 4500, place: "left" }) };
+}
 
 /** Whether another one of this line can be sold, as its card would answer. */
 export function canHaveMore(line: CartLine): boolean {
@@ -190,7 +195,7 @@ export function openLineInMenu(line: CartLine): void {
   if (!menu || !picks) return;
   const opened = picksOf(menu, line) ?? endEdit(menu, picks);
   const left = notSoldText(menu, picks, opened);
-  if (left) say(left);
+  if (left) say(left, openDishOf(menu, picks)?.id);
   change({ picks: opened });
   takeOffSoldOut(menu, line);
 }

@@ -55,6 +55,8 @@ const say = (text: string, kind: "info" | "success" | "warning" | "error", ttlMs
 
 /** Opens the first line for which something has still to be chosen. What the order had before is the kitchen's. */
 function isComplete(way: Way): boolean {
+  // to open a line closes the dish
+  if (isLeftOut(way)) return false;
   for (const line of cart.lines) {
     const missing = line.voided || line.isNote || line.stored ? undefined : missingOf(line);
     if (missing === undefined) continue;
@@ -62,7 +64,7 @@ function isComplete(way: Way): boolean {
     say(missing, "info", 3600);
     return false;
   }
-  return !isLeftOut(way);
+  return true;
 }
 
 let told: QuickPicks | undefined;

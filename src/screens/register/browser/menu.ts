@@ -118,7 +118,7 @@ export const hearRegister: Menu = (_type, fields) => {
   else if ("__nonce" in fields) begin(fields.__nonce, undefined);
   else if ("by" in fields) {
     changeBorrowed(cart, fields, canHaveMore);
-    close();
+    leave();
   } else open(fields.lineId);
   changed();
 };
@@ -152,8 +152,18 @@ export function close(): void {
   picks = undefined;
 }
 
-export function goBack(): void {
+function leave(): void {
+  sayNotSold({ path: [], chosen: {} });
   close();
+}
+
+function sayNotSold(after: QuickPicks): void {
+  const text = menu && picks && notSoldText(menu, picks, after);
+  if (text) showRegisterNotice(text, { type: "warn" });
+}
+
+export function goBack(): void {
+  leave();
   changed();
 }
 
@@ -161,8 +171,7 @@ function open(lineId: string): void {
   const line = cart.lines.find((other) => other.lineId === lineId);
   const opened = menu && line && picksOf(menu, line);
   if (!menu || !opened) return;
-  const left = picks && notSoldText(menu, picks, opened);
-  if (left) showRegisterNotice(left, { type: "warn" });
+  sayNotSold(opened);
   picks = edited?.lineId === lineId ? endEdit(menu, opened) : opened;
   edited = picks.edit && { lineId };
 }

@@ -206,16 +206,17 @@ async function save(
 
 /** Opens the first line for which something has still to be chosen. */
 function isFinished(cart: KioskCart, button: string): boolean {
-  const { unfinished, selected } = cart;
-  if (unfinished) {
-    showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
-    if (selected !== unfinished.lineId) openLine(unfinished.lineId);
+  // to open a line closes the dish
+  if (isDishLeftOut(cart)) {
+    told = cart;
+    showRegisterNotice(leftOutText(cart.leftOut, button), { type: "warn", ttlMs: 6_500 });
+    ignoreSecondTap();
     return false;
   }
-  if (!isDishLeftOut(cart)) return true;
-  told = cart;
-  showRegisterNotice(leftOutText(cart.leftOut, button), { type: "warn", ttlMs: 6_500 });
-  ignoreSecondTap();
+  const { unfinished, selected } = cart;
+  if (!unfinished) return true;
+  showRegisterNotice(unfinished.text, { type: "warn", ttlMs: 4_200 });
+  if (selected !== unfinished.lineId) openLine(unfinished.lineId);
   return false;
 }
 

@@ -35,8 +35,10 @@ export function getOrderSentAtForDisplay(order: ReportOrder): number | undefined
   return firstTime(order.sentAt, order.sentToKitchenAt, order.sentToKitchenTime);
 }
 
+export const editedAtOf = ({ editedAtClient, editedAt }: OrderRow) => readTime(editedAtClient ?? editedAt);
+
 export function getOrderVoidedAtForDisplay(order: OrderRow): number | undefined {
-  const { noshowAt, cancelledAt, editedAt, updatedAt, voidStatus, hasVoids, items = [] } = order;
+  const { noshowAt, cancelledAt, updatedAt, voidStatus, hasVoids, items = [] } = order;
   const isChanged = Boolean(voidStatus || hasVoids);
   const lines = items
     .filter(({ voided }) => voided === true)
@@ -45,7 +47,7 @@ export function getOrderVoidedAtForDisplay(order: OrderRow): number | undefined 
   return firstTime(
     noshowAt,
     cancelledAt,
-    isChanged && editedAt,
+    isChanged && editedAtOf(order),
     lines.length > 0 && Math.min(...lines),
     isChanged && updatedAt,
   );

@@ -1,9 +1,8 @@
 import { firstText } from "../../../base/text";
 import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
-import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "./dates";
+import { editedAtOf, getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "./dates";
 import { amountsIn, type ListName } from "./lists";
 import {
-  editedAtOf,
   flagsOf,
   getOrderStatusDisplay,
   getPaymentStatusDisplay,

@@ -116,7 +116,6 @@ export function getOrderSentModeLabel({ sentMode }: ReportOrder): string {
 }
 
 export const paidAtOf = ({ paidAt }: ReportOrder) => readTime(paidAt);
-export const editedAtOf = ({ editedAt }: ReportOrder) => readTime(editedAt);
 
 /** What is said of the order when its number is called. */
 export function shownNumber({

@@ -19,19 +19,13 @@ import { button } from "../../../ui/controls/button";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import {
+  editedAtOf,
   getOrderSentAtForDisplay,
   getOrderVoidedAtForDisplay,
   type ReportOrder,
   type Sale,
 } from "../figures/dates";
-import {
-  editedAtOf,
-  getOrderSentModeLabel,
-  isFree,
-  isLate,
-  paidAtOf,
-  shownNumber,
-} from "../figures/statuses";
+import { getOrderSentModeLabel, isFree, isLate, paidAtOf, shownNumber } from "../figures/statuses";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 interface OrderOptions {

@@ -7,6 +7,7 @@ import "../../../ui/content/badge.css";
 import "../../../ui/content/rows.css";
 import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import {
+  editedAtOf,
   getOrderSentAtForDisplay,
   getOrderVoidedAtForDisplay,
   type ReportOrder,
@@ -15,7 +16,6 @@ import {
 import { amountsIn } from "../figures/lists";
 import { COLUMN_KEYS, COLUMNS, type ColumnKey } from "../figures/sorting";
 import {
-  editedAtOf,
   flagsOf,
   getOrderSentModeLabel,
   getOrderStatusDisplay,

@@ -34,7 +34,10 @@ import { changeUnsentOrder } from "./unsent-order";
 export const getEditOutbox = () =>
   startOutbox(
     QUEUES.orderEdits,
-    ({ payload, createdAt }, keep) => sendEdit({ ...payload, editedAtClient: readTime(createdAt) }, keep),
+    ({ payload, createdAt }, keep) => {
+      const editedAtClient = payload.editedAtClient ?? readTime(createdAt);
+      return sendEdit({ ...payload, editedAtClient }, keep);
+    },
     2.5 * SECOND,
   );
 
@@ -74,6 +77,7 @@ export function queueEdit(edit: EditWork): QueuedEdit {
     ...waiting,
     ...said,
     ...joined,
+    editedAtClient: edit.editedAtClient,
     unsaved: undefined,
     idempotencyKey,
     timeoutMs: 30 * SECOND,

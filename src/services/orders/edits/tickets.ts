@@ -98,7 +98,7 @@ export async function createCancelAfterKitchenTicket(
       ...fieldsOfItems(found, items),
       wasEdited: true,
       editedAt: now,
-      editedAtClient: deleteField(),
+      editedAtClient: currentTime(),
       editedBy: by,
       editedReason: "cancel_after_kitchen",
       editedSource: "register",

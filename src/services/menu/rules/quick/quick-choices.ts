@@ -89,7 +89,9 @@ export function openDishOf(menu: QuickMenu, picks: QuickPicks | undefined): Quic
 /** For who goes on to something else while such a dish is open. */
 export function notSoldText(menu: QuickMenu, before: QuickPicks, after: QuickPicks): string | undefined {
   const dish = openDishOf(menu, before);
-  return dish && !after.path.includes(dish.id) ? `${titleOf(dish)} is not in the cart.` : undefined;
+  // another one of it can be in the cart, and open now
+  const isLeft = dish && (after.edit?.isOpened || !after.path.includes(dish.id));
+  return isLeft ? `${titleOf(dish)} is not in the cart.` : undefined;
 }
 
 /** A step among the dishes of a page: it sells the one that was tapped and is not in the cart yet. */
