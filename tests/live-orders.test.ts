@@ -16,7 +16,10 @@ import { press, tillOf } from "./till";
 declare const __psV2EventOrderStore: OrderStore;
 declare const __psV2TodayOrdersStore: TodayOrdersStore;
 
-/** By how much the cloud's clock is ahead of this machine's. The shared till can take that time over: nobody takes it later. */
+/**
+ * By how much the cloud's clock is ahead of this machine's. The shared till can take that time for its own, so journeys that
+ * change it come after those that use that till.
+ */
 let skipped = 0;
 const { cloud, browser, openNewTill, shareTill } = await startJourneys({ now: () => Date.now() + skipped });
 let restaurant: TestRestaurant;
