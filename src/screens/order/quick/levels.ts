@@ -151,7 +151,7 @@ export function tapQuickCard(card: QuickCard): void {
   const { picks, does, soldOut, needs, says } = tapCard(menu, before, card);
   if (soldOut !== undefined) sayOutOfStock(soldOut);
   if (needs) showToast(leastText(1, needs.title), "warning", { ttlMs: 2400, place: "left" });
-  if (says) say(says, openDishOf(menu, before)?.id);
+  if (says) sayOfDish(says, openDishOf(menu, before)?.id);
   if (picks !== before) change({ picks });
   // the dishes of its page stand in its place now
   if (opens) ignoreSecondTap();
@@ -169,8 +169,9 @@ export function tapQuickCard(card: QuickCard): void {
 /** What was said last while a dish was open that is not in the cart. */
 let said: { dish: string | undefined; end: () => void } | undefined;
 
-function say(text: string, dish: string | undefined): void {
-  said = { dish, end: showToast(text, "warning", { ttlMs: 4500, place: "left" }) };
+/** Stands until that dish is sold, or for so long. */
+export function sayOfDish(text: string, dish: string | undefined, ttlMs = 4500): void {
+  said = { dish, end: showToast(text, "warning", { ttlMs, place: "left" }) };
 }
 
 /** Whether another one of this line can be sold, as its card would answer. */
@@ -195,7 +196,7 @@ export function openLineInMenu(line: CartLine): void {
   if (!menu || !picks) return;
   const opened = picksOf(menu, line) ?? endEdit(menu, picks);
   const left = notSoldText(menu, picks, opened);
-  if (left) say(left, openDishOf(menu, picks)?.id);
+  if (left) sayOfDish(left, openDishOf(menu, picks)?.id);
   change({ picks: opened });
   takeOffSoldOut(menu, line);
 }

@@ -16,6 +16,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
+import { sayOfDish } from "../quick/levels";
 import { missingOf, openDish } from "../quick/required";
 import { cart, getState, rest, wake } from "../state";
 import { findMissingGuestInfo } from "./details";
@@ -75,7 +76,7 @@ function isLeftOut(way: Way): boolean {
   const dish = picks === told || cart.lines.length === 0 ? undefined : openDish();
   if (dish === undefined) return false;
   told = picks;
-  say(leftOutText(titleOf(dish), BUTTONS[way]), "warning", 6500);
+  sayOfDish(leftOutText(titleOf(dish), BUTTONS[way]), dish.id, 6500);
   ignoreSecondTap();
   return true;
 }
