@@ -382,6 +382,26 @@ picture`,
 });
 
 test.each([
+  ["both", { showKv2SecondLanguage: false }, ["2  Cheeseburger", "1  Cola"]],
+  ["both", { showItems: false }, ["2  Hamburguesa", "1  Cola"]],
+  ["default", { showItems: false }, ["2  Hamburguesa", "1  Cola"]],
+  ["second", { showKv2SecondLanguage: false }, ["2  Cheeseburger", "1  Cola"]],
+  ["second", { showItems: false, showKv2SecondLanguage: false }, ["2  Cheeseburger", "1  Cola"]],
+])("a kitchen ticket in %s language with %o has each dish with its quantity", (mode, off, expected) => {
+  const order = {
+    items: [
+      { name: "Cheeseburger", printToKitchenSecondLanguage: "Hamburguesa", quantity: 2 },
+      { name: "Cola", quantity: 1 },
+    ],
+    __printRouteLanguageMode: mode,
+  };
+  const content = { ...noHeader, showTotals: false, showPaymentMethod: false, showItemPrices: false, ...off };
+  const paper = readPaper(toBytes(toEscPos(layOut(order, kitchen({ __kv2ReceiptLayout: true, content })))));
+  const texts = paper.flatMap((line) => (line.kind === "text" ? line.text.trim() : []));
+  expect(texts.filter((text) => /^\w/.test(text))).toEqual(expected);
+});
+
+test.each([
   [
     "a receipt",
     delivery,

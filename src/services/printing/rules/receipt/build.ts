@@ -2,7 +2,7 @@ import { firstText, wordOf } from "../../../../base/text";
 import { emptyMaps, type KitchenCategoryMaps } from "../kitchen/category-maps";
 import { findCategorySort, sortItemsByKitchenCategory } from "../kitchen/category-sort";
 import { findOptionSort } from "../kitchen/option-sort";
-import { sanitizeRouteLanguageMode } from "../language";
+import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "../language";
 import type { PrintedOrder } from "../order";
 import type { Step } from "../paper/steps";
 import type { PrinterConfig } from "../printer-config";
@@ -58,25 +58,28 @@ function itemRules({ config }: Sheet, order: PrintedOrder): { rules: ItemRules; 
   const forKitchenRoute = wordOf(order.__printRouteContext) === "kitchen";
   const kitchenTicket = isKitchenTicket(config.template, content.kitchenStyle);
   const columns = Boolean(config.__kv2ReceiptLayout || order.__kv2ReceiptLayout);
-  const showsPrimary = content.showItems !== false;
-  const showsSecond = content.showKv2SecondLanguage !== false;
-  const inColumns = { default: showsPrimary, second: showsSecond, both: showsPrimary || showsSecond }[mode];
   const forKitchen = kitchenTicket || (forKitchenRoute && mode !== "default");
   return {
-    print: config.__kv2ReceiptLayout ? inColumns : Boolean(content.showItems) || kitchenTicket,
+    print: kitchenTicket || forKitchenRoute || Boolean(content.showItems),
     rules: {
       columns,
       lane: columns || kitchenTicket,
       takesBack: order.type === "cancel_after_kitchen",
       forKitchen,
-      languages: forKitchen ? mode : "default",
+      languages: forKitchen ? kitchenLanguages(mode, content) : "default",
       pricesShow:
         Boolean(content.showItemPrices || order.__forceShowItemPrices) ||
         (!columns && (forKitchenRoute || kitchenTicket)),
       withPrices: Boolean(content.showModifierPrices),
       optionSort: findOptionSort(config.kitchenOptionalSortConfig || order.kitchenOptionalSortConfig),
-      showsPrimary,
-      showsSecond,
     },
   };
+}
+
+/** A cook has to read the dishes: where their language is switched off, they print in the other one. */
+function kitchenLanguages(mode: RouteLanguageMode, content: PrinterConfig["content"]): RouteLanguageMode {
+  const showsFirst = content.showItems !== false;
+  const showsSecond = content.showKv2SecondLanguage !== false;
+  if (mode === "both" && showsFirst && showsSecond) return "both";
+  return showsSecond && (mode === "second" || !showsFirst) ? "second" : "default";
 }

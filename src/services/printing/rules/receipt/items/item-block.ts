@@ -15,9 +15,6 @@ export interface ItemRules extends LabelRules {
   /** The kitchen's own texts lead, and what is meant for the customer only stays off the ticket. */
   forKitchen: boolean;
   languages: RouteLanguageMode;
-  /** Of the two lines of an item that prints in both languages. */
-  showsPrimary: boolean;
-  showsSecond: boolean;
 }
 
 /** The measures of the item block. */

@@ -28,7 +28,7 @@ export function writeItems(sheet: Sheet, lines: readonly OrderLine[], rules: Ite
   useBlockType(block);
   for (const line of lines) {
     if (marksOf(line).__kv2SecondLanguageLine) writeFinishedLine(block, line);
-    else for (const printed of IN_LANGUAGES[rules.languages](line, rules)) writeItem(block, printed);
+    else for (const printed of IN_LANGUAGES[rules.languages](line)) writeItem(block, printed);
   }
   if (block.bold) setBold(sheet, false);
   setNormalSize(sheet);
@@ -36,14 +36,14 @@ export function writeItems(sheet: Sheet, lines: readonly OrderLine[], rules: Ite
 
 const marksOf = (line: OrderLine): ItemMarks => recordOf(line.stored);
 
-const IN_LANGUAGES: Record<RouteLanguageMode, (line: OrderLine, rules: ItemRules) => PrintedLine[]> = {
+const IN_LANGUAGES: Record<RouteLanguageMode, (line: OrderLine) => PrintedLine[]> = {
   default: (line) => [{ line, place: "alone" }],
   second: (line) => [{ line, language: "second", place: "alone" }],
-  both: (line, { showsPrimary, showsSecond }) =>
+  both: (line) =>
     [line, ...line.path].some((part) => part.printToKitchenSecondLanguage)
       ? [
-          ...(showsSecond ? [{ line, language: "second", place: "above" } as const] : []),
-          ...(showsPrimary ? [{ line, place: "below" } as const] : []),
+          { line, language: "second", place: "above" },
+          { line, place: "below" },
         ]
       : [{ line, place: "alone" }],
 };
