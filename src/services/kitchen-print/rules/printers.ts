@@ -347,7 +347,7 @@ export function engineProfile(
     port: portOf(printer.port),
     outputMode: isDriven ? "gdi" : "raw",
     fontScale: isDriven ? 100 : points,
-    fontSize: isDriven ? fontPt : 12,
+    fontSize: 12,
     gdiFontFamily: normalizeFontFamily(printer.fontFamily || stored?.gdiFontFamily),
     gdiFontSize: fontPt,
     paperWidth: printer.paperWidth ?? stored?.paperWidth ?? 80,
