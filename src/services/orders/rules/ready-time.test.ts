@@ -6,10 +6,9 @@ const at = (text: string) => new Date(text).getTime();
 test.each([
   ["rounded down", "2026-12-18T14:07", 20, "2026-12-18 14:25"],
   ["rounded up", "2026-12-18T14:08", 20, "2026-12-18 14:30"],
-  ["before the restaurant opens", "2026-12-18T07:00", 60, "2026-12-18 10:00"],
-  ["the last hour", "2026-12-18T21:50", 60, "2026-12-18 22:50"],
-  ["after it has closed", "2026-12-31T21:58", 60, "2027-01-01 10:00"],
-  ["in the next night", "2026-12-31T21:58", 240, "2027-01-01 10:00"],
+  ["for a breakfast", "2026-12-18T07:30", 30, "2026-12-18 08:00"],
+  ["late in the evening", "2026-12-18T22:30", 45, "2026-12-18 23:15"],
+  ["in the next year", "2026-12-31T21:58", 240, "2027-01-01 02:00"],
 ])("a time from now on: %s", (_, now, minutes, expected) => {
   expect(readyTimeText(chosenTime(choiceIn(minutes, at(now)))!)).toBe(expected);
 });

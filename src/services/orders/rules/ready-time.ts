@@ -1,4 +1,4 @@
-import { DAY, HOUR, MINUTE, readTime, SECOND, startOfDay, twoDigits } from "../../../base/time";
+import { MINUTE, readTime, SECOND, startOfDay, twoDigits } from "../../../base/time";
 
 /** When a guest fetches an order, and how long before the kitchen sees it. */
 
@@ -21,10 +21,8 @@ export function durationText(minutes: number): string {
   return minutes < 60 ? `${minutes} min` : `${Number((minutes / 60).toFixed(1))} hour`;
 }
 
-/** The restaurant hands out food from 10 AM until 10:55 PM. */
-const FIRST_HOUR = 10;
-const LAST_HOUR = 22;
-export const HOURS = Array.from({ length: LAST_HOUR - FIRST_HOUR + 1 }, (_, index) => FIRST_HOUR + index);
+/** Those that can be tapped: 10 AM until 10 PM. */
+export const HOURS = Array.from({ length: 13 }, (_, index) => 10 + index);
 export const MINUTES = Array.from({ length: 12 }, (_, index) => index * 5);
 
 /** What somebody has chosen so far. */
@@ -48,13 +46,9 @@ export function choiceOf(time: number): ReadyChoice {
   return { day: startOfDay(date), hour: date.getHours(), minute: date.getMinutes() };
 }
 
-/** "In 45 minutes": the nearest time at which the restaurant hands out food. */
+/** "In 45 minutes", at any hour: a guest is told just that, also before the hours that can be tapped and after them. */
 export function choiceIn(minutes: number, now: number): ReadyChoice {
-  const choice = choiceOf(now + minutes * MINUTE);
-  if (choice.hour! < FIRST_HOUR) return { ...choice, hour: FIRST_HOUR, minute: 0 };
-  if (choice.hour! <= LAST_HOUR) return choice;
-  // some days have an hour more or less
-  return { day: startOfDay(choice.day! + DAY + 2 * HOUR), hour: FIRST_HOUR, minute: 0 };
+  return choiceOf(now + minutes * MINUTE);
 }
 
 const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
