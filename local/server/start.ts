@@ -87,7 +87,10 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       projectId: PROJECT,
       storageBucket: `${PROJECT}.appspot.com`,
     },
-    localCloud: { ports: {} as Record<string, number> },
+    localCloud: {
+      ports: {} as Record<string, number>,
+      ...(options.switches && { takesSimulatedCards: true }),
+    },
   };
   const functions = { database: withOrderOps(database, now), settings, now };
   const cloud = [

@@ -1,11 +1,14 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DAY, endOfDay } from "../../../base/time";
 import { findOrder, showOrders } from "../../../services/counter/orders";
 import { prepareAccount } from "../../../services/identity/context";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { TodayOrdersStore } from "../../../services/orders/today";
+import { readSettings } from "../../../services/platform/settings";
 import { followOrders } from "../state";
 import { openPaymentModal } from "./form";
+
+const click = (id: string) => document.querySelector<HTMLElement>(`#${id}`)!.click();
 
 test("a guest who pays at midnight pays for all tickets of the order", async () => {
   const place = { uid: "owner", branch: "MAIN" };
@@ -24,7 +27,11 @@ test("a guest who pays at midnight pays for all tickets of the order", async () 
   expect(total()).toBe("Total: $15.00");
   now += 2_000;
   store.ensureCurrentDay();
-  document.querySelector<HTMLElement>("#selectCashBtn")!.click();
+  // the reader takes the card: no tap here pays for a guest
+  const opened = vi.spyOn(window, "open").mockReturnValue({} as Window);
+  click("selectCardBtn");
+  expect(opened.mock.lastCall?.[0]).toContain("payment.html?orderId=soup");
+  click("selectCashBtn");
   await expect.poll(() => document.querySelector("#changeDisplay")).not.toBeNull();
   expect(total()).toBe("Total: $15.00");
 
@@ -41,10 +48,11 @@ test("a guest who pays at midnight pays for all tickets of the order", async () 
     { id: "rice", total: 10, ...today },
     { id: "milk", total: 5, type: "addon", isAddon: true, parentOrderId: "rice" as CloudOrderId, ...today },
   ]);
+  Object.assign(readSettings(), { localCloud: { ports: {}, takesSimulatedCards: true } });
   openPaymentModal(findOrder({ orderId: "rice" })!);
-  document.querySelector<HTMLElement>("#selectCardBtn")!.click();
+  click("selectCardBtn");
   await expect.poll(() => document.querySelector("#simulateCardApprovedBtn")).not.toBeNull();
-  document.querySelector<HTMLElement>("#simulateCardApprovedBtn")!.click();
+  click("simulateCardApprovedBtn");
   await expect.poll(() => document.querySelector("#successModalContent")).not.toBeNull();
   expect(document.querySelector("#registerInlineNotice")?.textContent).not.toContain("$5.00 is due now");
 });

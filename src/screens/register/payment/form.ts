@@ -10,6 +10,7 @@ import type { TodayOrderRow } from "../../../services/orders/today";
 import { getServiceFees } from "../../../services/payments/fee-settings";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { dueOfAll, newDueText } from "../../../services/payments/rules/due";
+import { readSettings } from "../../../services/platform/settings";
 import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
@@ -66,20 +67,27 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     ignoreSecondTap();
   };
   const cash = cashForm(form);
+  const openFullScreen = () => openPaymentWindow(owingOf(getTickets(), order));
+  const isCardSimulated = readSettings().localCloud?.takesSimulatedCards === true;
   const isAddon = order.isAddon || order.type === "addon";
 
   const ways =
     () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>
     <div class="payment-ways">
       ${button({ id: "selectCashBtn", label: "💵 Cash", look: "pay", large: true, onTap: choose("cash") })}
-      ${button({ id: "selectCardBtn", label: "💳 Card (TEST)", large: true, onTap: choose("card") })}
+      ${button({
+        id: "selectCardBtn",
+        label: isCardSimulated ? "💳 Card (TEST)" : "💳 Card",
+        large: true,
+        onTap: isCardSimulated ? choose("card") : openFullScreen,
+      })}
       ${button({ id: "selectPayLaterBtn", label: "⏰ Unpaid", large: true, onTap: () => void confirmPayLater(form) })}
     </div>
     ${button({
       id: "openPaymentPageBtn",
       label: "Open full-screen payment",
       title: "Open the full-screen payment UI",
-      onTap: () => openPaymentWindow(owingOf(getTickets(), order)),
+      onTap: openFullScreen,
     })}`;
   const card =
     () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>

@@ -22,4 +22,6 @@ export interface LocalCloud {
   address?: string;
   /** A port for each page's database, used when the page is opened from another device. */
   ports: Record<string, number>;
+  /** Somebody tries out faults here: screens may pay with cards that are none. */
+  takesSimulatedCards?: boolean;
 }
