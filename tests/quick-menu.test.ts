@@ -15,15 +15,15 @@ beforeEach(async () => {
 });
 
 /** As another device saves it. */
-async function saveMenu(version: number, changes: Record<string, object> = {}): Promise<void> {
+async function saveMenu(version: number, changes: Record<string, object> = {}, view = "main"): Promise<void> {
   const { items, groups } = quickMenu(0);
   const branch = `branches/${restaurant.branch}`;
-  const menu = `${branch}/views/main/menu/menustate`;
+  const menu = `${branch}/views/${view}/menu/menustate`;
   await cloud.database.transaction((transaction) => {
     const save = (path: string, record: object) => transaction.set(path, record as Fields);
     for (const item of items) save(`${menu}/m2QuickItems/${item.id}`, { ...item, ...changes[item.id] });
     for (const group of groups) save(`${menu}/m2QuickCustomizations/${group.id}`, group);
-    save(`${branch}/menuMeta/m2QuickMenu:main`, { menuVersion: version });
+    save(`${branch}/menuMeta/m2QuickMenu:${view}`, { menuVersion: version });
   });
 }
 
@@ -155,4 +155,23 @@ test("cards and areas that were arranged elsewhere move together, and only betwe
   expect(await place()).toEqual(before);
   await till.getByRole("button", { name: "Clear", exact: true }).click();
   await expect.poll(place).toEqual(["2 / 3", "30%"]);
+});
+
+test("a new counter sells from the branch's only menu, whatever its name, and of several it asks for one", async () => {
+  const addView = (id: string) =>
+    cloud.database.transaction((transaction) =>
+      transaction.set(`branches/${restaurant.branch}/views/${id}`, { name: id, systemType: "m2" }),
+    );
+  await addView("counter_menu");
+  await saveMenu(1, {}, "counter_menu");
+  const first = await openOrderScreen();
+  await tap(first, "Drinks", "Cola", "Large");
+  await expect.poll(() => lines(first)).toEqual(["$3.25, Cola, Large, Ice"]);
+
+  await addView("patio");
+  const second = await openOrderScreen();
+  await second.getByText("Choose this counter's menu in Settings, Device.").waitFor();
+  cloud.switches.set({ connection: "silent" });
+  await first.reload();
+  await tap(first, "Drinks", "Cola");
 });

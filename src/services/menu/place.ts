@@ -140,6 +140,11 @@ export function getSoldView(fallback = "main"): string {
   );
 }
 
+/** Whether somebody has said from which view this device sells. Else it takes the one that is called "main". */
+export function isSoldViewChosen(): boolean {
+  return isTableScreen() || Boolean(chosenView(orderScreenKey()) || viewOfDevice());
+}
+
 /** A counter that was the menu editor for a while has a photo menu set: New Order would have nothing to sell from it. */
 function viewOfDevice(): string | undefined {
   const viewId = getCachedDeviceConfig()?.viewId;

@@ -31,6 +31,7 @@ import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { missingIn } from "../quick/required";
 import { getState, isInRegister, redraw } from "../state";
+import { hasMenusToChoose, isViewMissing } from "./counter-menu";
 import { areaTools, cardTools } from "./tools";
 import "./menu.css";
 
@@ -77,14 +78,19 @@ export function drawMenu(place: HTMLElement): void {
   }
   // whoever sets up a menu begins with its empty areas
   if (menu.categories.length === 0 && !isAdminMode) {
-    const hasView = getCachedViewConfig({ branch: context.branch, viewId })?.exists !== false;
-    const text = isInRegister
-      ? `This menu has no dishes yet. They are added in "New Order" on the main counter.`
-      : hasView
-        ? `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`
-        : html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`;
+    const hasToChoose = isViewMissing() && hasMenusToChoose();
+    const text = hasToChoose
+      ? `Choose this counter's menu in Settings, Device.${isInRegister ? " They are on this computer's board." : ""}`
+      : isInRegister
+        ? `This menu has no dishes yet. They are added in "New Order" on the main counter.`
+        : isViewMissing()
+          ? html`<span><b>(No view) Please add view</b><br />Tap "Admin Mode" to begin.</span>`
+          : `This menu has no dishes yet. Tap "Admin Mode" to add the first, or to choose another menu.`;
     const begin = button({ label: "Admin Mode", look: "main", large: true, onTap: switchAdminMode });
-    render(html`<div class="menu-state"><p>${text}</p>${isInRegister ? nothing : begin}</div>`, place);
+    render(
+      html`<div class="menu-state"><p>${text}</p>${isInRegister || hasToChoose ? nothing : begin}</div>`,
+      place,
+    );
     return;
   }
   const category = picks.path[0] ?? "";

@@ -1,10 +1,12 @@
 import { findRestaurantContext } from "../../../services/identity/context";
 import { followStock } from "../../../services/menu/out-of-stock";
+import { isViewOnlyArranged } from "../../../services/menu/place";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { followPlacements } from "../layout/placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followSoldOut, takeMenu } from "../quick/menu";
-import { change, onDraw } from "../state";
+import { cart, change, onDraw } from "../state";
+import { findCounterMenu, isViewMissing } from "./counter-menu";
 import { drawMenu } from "./draw";
 import { startUpdateGate } from "./update-gate";
 
@@ -22,7 +24,10 @@ export function startMenu(place: HTMLElement, viewId: string): void {
   place.addEventListener("keydown", (event) => {
     if (event.key === "Enter" || event.key === " ") tap(event);
   });
-  onDraw(() => drawMenu(place));
+  onDraw(() => {
+    drawMenu(place);
+    if (isViewMissing()) findCounterMenu(openBetweenOrders);
+  });
 }
 
 let unfollow: (() => void) | undefined;
@@ -39,6 +44,27 @@ export function openView(viewId: string): void {
   followView(branch, viewId);
   change({ viewId, picks: undefined });
   takeMenu();
+  if (parent !== window && !isViewOnlyArranged()) noteInAddress(viewId);
+}
+
+/** A guest may have come while the cloud was asked: that order ends in the menu in which it has begun. */
+export function openBetweenOrders(viewId: string): void {
+  if (cart.lines.length === 0) {
+    openView(viewId);
+    return;
+  }
+  const unlisten = cart.changed.listen(() => {
+    if (cart.lines.length > 0) return;
+    unlisten();
+    openView(viewId);
+  });
+}
+
+/** The shell sees by the frame's address whether this screen has to be loaded for the view that the device sells from. */
+function noteInAddress(viewId: string): void {
+  const address = new URL(location.href);
+  address.searchParams.set("viewId", viewId);
+  history.replaceState(history.state, "", address);
 }
 
 /** One listener for all cards: a card that is drawn anew between press and release loses no tap. */

@@ -17,7 +17,7 @@ import { readOrderViews, type View } from "../../../../services/menu/views";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
-import { openView } from "../../menu/menu";
+import { openBetweenOrders, openView } from "../../menu/menu";
 import { getQuickMenu } from "../../quick/menu";
 import { cart, getState, redraw } from "../../state";
 import { adminModeEnded, selectItem } from "../state";
@@ -103,8 +103,9 @@ export async function askToSell(): Promise<void> {
   if (!isViewOnlyArranged() || !getQuickMenu()?.items.size) return;
   const { viewId } = getState();
   const name = nameOf(viewId);
-  // the branch's first view: without it there would be nothing to sell
-  const isFirst = getCachedViewConfig({ viewId: getSoldView() })?.exists === false;
+  const sold = getSoldView();
+  // the branch's first view: New Order had nothing to sell, or was waiting for one with this very id
+  const isFirst = viewId === sold || getCachedViewConfig({ viewId: sold })?.exists === false;
   const isReady =
     isFirst ||
     (await askConfirm({
@@ -133,17 +134,4 @@ export async function chooseView(viewId: string, chosen = () => {}): Promise<voi
   opening = "";
   showToast(says, isChosen ? "info" : "error");
   redraw();
-}
-
-/** A guest may have come while the cloud was asked: that order ends in the menu in which it has begun. */
-function openBetweenOrders(viewId: string): void {
-  if (cart.lines.length === 0) {
-    openView(viewId);
-    return;
-  }
-  const unlisten = cart.changed.listen(() => {
-    if (cart.lines.length > 0) return;
-    unlisten();
-    openView(viewId);
-  });
 }
