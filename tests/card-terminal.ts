@@ -1,6 +1,7 @@
-/** What the app of an Android terminal gives its page, with the reader's page in place of the reader. */
+/** What the app of an Android terminal gives its top window, with the reader's page in place of the reader. */
 export function standInForTerminal(): void {
   localStorage.setItem("ps:panelApkMode", "1");
+  if (window !== top) return;
   interface Charge {
     id: string;
     status: string;

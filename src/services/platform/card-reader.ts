@@ -1,7 +1,7 @@
 import { randomUuid } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { onMessage, sendMessage } from "../frames/frames";
-import { findPlugin } from "./host";
+import { appWindow, findPlugin } from "./host";
 
 /** The reader for cards as the Android app offers it, in one of several versions. */
 export interface CardReader {
@@ -24,11 +24,17 @@ declare global {
   }
 }
 
-/** Looked for each time: the app can add it after the page has started. */
+/**
+ * Looked for each time: the app can add it after the page has started. A frame sees that there is one, and pays by
+ * `askReader`.
+ */
 export function findCardReader(): Partial<CardReader> | undefined {
-  const bridge = window.StripeTerminalM2Bridge;
+  const app = appWindow();
+  const bridge = app.StripeTerminalM2Bridge;
   if (bridge?.pay) return bridge;
-  const plugins = ["StripeTerminalM2", "M2Terminal", "StripeM2"].map((name) => findPlugin<CardReader>(name));
+  const plugins = ["StripeTerminalM2", "M2Terminal", "StripeM2"].map((name) =>
+    findPlugin<CardReader>(name, app),
+  );
   return plugins.find((plugin) => plugin !== undefined) ?? bridge;
 }
 

@@ -79,7 +79,26 @@ export function lookForApp(isThere: () => boolean): void {
   }, 250);
 }
 
+/** The app and its card reader show themselves to the top window alone, and frames print receipts and take cards, too. */
+export function appWindow(): Window {
+  try {
+    const { top } = window;
+    return top?.Capacitor || top?.StripeTerminalM2Bridge ? top : window;
+  } catch {
+    // somebody else's page shows ours, and keeps its window to itself
+    return window;
+  }
+}
+
+export function isInAndroidApp(): boolean {
+  const platform = appWindow().Capacitor?.getPlatform?.();
+  return platform !== undefined && platform !== "web";
+}
+
 /** A plugin of the Android app. Frames have none: they ask the shell. */
-export function findPlugin<Plugin extends object>(name: string): Partial<Plugin> | undefined {
-  return window.Capacitor?.Plugins?.[name] as Partial<Plugin> | undefined;
+export function findPlugin<Plugin extends object>(
+  name: string,
+  of: Window = window,
+): Partial<Plugin> | undefined {
+  return of.Capacitor?.Plugins?.[name] as Partial<Plugin> | undefined;
 }

@@ -4,6 +4,7 @@ import { MINUTE, SECOND } from "../../base/time";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { branchKey } from "../identity/branch-key";
 import { findHomeBranch } from "../identity/context";
+import { isInAndroidApp } from "../platform/host";
 import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-settings";
 import { loadOwnPrinter, storeOwnPrinter } from "./own-printer";
 import { loadProfiles, upsertProfile } from "./profiles";
@@ -12,7 +13,6 @@ import { completeConfig, PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./ru
 import type { PrintResult } from "./rules/result";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { saveAddress } from "./settings-store";
-import { isInAndroidApp } from "./transports/android";
 import { makesFiles, readInstalledPrinters } from "./transports/installed-printers";
 
 /** Once it has found one, a device never looks again: from then on somebody may have chosen otherwise. */

@@ -9,6 +9,7 @@ import { isEditWaiting } from "../../orders/edits/waiting-edit";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import { isOnAndroid } from "../../platform/android";
 import { askReader, findCardReader } from "../../platform/card-reader";
+import { isInAndroidApp } from "../../platform/host";
 import { readPay, readPayIntent, readPayProblem } from "../rules/card/answers";
 import { cloudIdAmong } from "./names";
 import { type Answer, askForStatus, type Reader, type Run } from "./reader";
@@ -21,9 +22,12 @@ interface Paying {
 
 const paying = new Map<string, Paying>();
 
-/** In a frame only the shell sees the reader, and says so when there is none. */
+/**
+ * A plain browser on Android has none: its cards go to the reader that the cloud drives. In a frame of the app the shell
+ * is asked, and says so when its reader is missing.
+ */
 export function hasOwnReader(): boolean {
-  return isOnAndroid() && (parent !== window || findCardReader() !== undefined);
+  return isOnAndroid() && (findCardReader() !== undefined || (parent !== window && isInAndroidApp()));
 }
 
 export const androidReader: Reader = {

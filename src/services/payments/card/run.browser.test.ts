@@ -3,6 +3,7 @@ import { MINUTE, SECOND } from "../../../base/time";
 import { notedAt } from "../../outbox/journal";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, listTasks, QUEUES, removeTask } from "../../outbox/tasks";
+import { hasOwnReader } from "./android";
 import { clearTheWay, endCharge, startCharge, takeUpCharges } from "./run";
 
 vi.mock("../../platform/settings", () => ({
@@ -162,6 +163,18 @@ test("a card that has paid in a window which was closed is found before anybody 
   });
   await until(() => answer);
   expect([answer, booked()]).toEqual(["charged", PAID]);
+});
+
+test("a frame on Android takes cards on a reader of its own only with the app, or its reader, around it", () => {
+  localStorage.setItem("ps:panelApkMode", "1");
+  const around = [{}, { Capacitor: { getPlatform: () => "android" } }, { StripeTerminalM2Bridge: {} }];
+  const seen = around.map((entries) => {
+    Object.assign(top!, entries);
+    const has = hasOwnReader();
+    for (const name of Object.keys(entries)) Reflect.deleteProperty(top!, name);
+    return has;
+  });
+  expect(seen).toEqual([false, true, true]);
 });
 
 test("the cloud books a card by itself only once it has what was changed on the order", async () => {

@@ -2,6 +2,7 @@ import { readNumber } from "../../../base/money";
 import { firstText, isRecord, messageOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
+import { appWindow } from "../../platform/host";
 import type { PrinterConfig } from "../rules/printer-config";
 import type { Sent } from "./sent";
 
@@ -19,21 +20,6 @@ declare global {
   interface Window {
     CorvantaPrinterTcp?: PrinterPlugin;
   }
-}
-
-/** The app shows itself to the top window alone, and receipts are also printed by frames. */
-function appWindow(): Window {
-  try {
-    return window.top?.Capacitor ? window.top : window;
-  } catch {
-    // somebody else's page shows ours, and keeps its window to itself
-    return window;
-  }
-}
-
-export function isInAndroidApp(): boolean {
-  const platform = appWindow().Capacitor?.getPlatform?.();
-  return platform !== undefined && platform !== "web";
 }
 
 /** Prints over a connection that the app itself opens to the printer. */

@@ -1,5 +1,6 @@
 import { announce } from "../../../base/announce";
 import { messageOf, textOf } from "../../../base/text";
+import { isInAndroidApp } from "../../platform/host";
 import { printedOn } from "../paint";
 import { toDriverLines } from "../rules/paper/driver-lines";
 import { toBytes, toEscPos } from "../rules/paper/escpos";
@@ -13,7 +14,7 @@ import {
   type PrinterConfig,
 } from "../rules/printer-config";
 import { type PrintResult, printFailure } from "../rules/result";
-import { isInAndroidApp, sendFromApp } from "./android";
+import { sendFromApp } from "./android";
 import { bridgeAddress, sendOverBridge } from "./bridge";
 import { makesFiles } from "./installed-printers";
 import { printAddress, sendBytes, sendLines } from "./print-service";

@@ -6,13 +6,13 @@ import { type Choice, radioCards, switchBox } from "../../../ui/controls/choices
 import { numberField, textField } from "../../../ui/controls/field";
 import { getRestaurantContext } from "../../identity/context";
 import { isOnAndroid } from "../../platform/android";
+import { isInAndroidApp } from "../../platform/host";
 import { saveCounterPrinter } from "../branch-settings";
 import { ownPrinterId, storeOwnPrinter } from "../own-printer";
 import { getStoredProfile, loadPrinterConfig } from "../profiles";
 import { getRoute } from "../routes";
 import { type PaperName, type PrinterConfig, paperNamed, paperOf, papersFor } from "../rules/printer-config";
 import { testConnection } from "../test-prints";
-import { isInAndroidApp } from "../transports/android";
 import { type InstalledPrinters, makesFiles, readInstalledPrinters } from "../transports/installed-printers";
 import { createStatus } from "./status";
 
