@@ -1,21 +1,15 @@
-import {
-  doc,
-  getDocFromCache,
-  getDocsFromCache,
-  getDocsFromServer,
-  type QuerySnapshot,
-} from "firebase/firestore";
-import { naturalOrder, textOf, wordOf } from "../../base/text";
+import { getDocsFromCache, getDocsFromServer, type QuerySnapshot } from "firebase/firestore";
+import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { changeBranchSettings } from "../cloud/branch-settings";
-import { getCloud } from "../cloud/client";
+import { isRefused } from "../cloud/rules/refused";
 import { isDeviceActive } from "../devices/rules/device-types";
-import { saveViewConfig } from "../menu/configs";
-import { viewPathFor } from "../menu/documents";
+import { changeViews } from "../menu/configs";
 import type { Place } from "../menu/place";
-import { type KioskMenu, kioskFields } from "./rules/kiosk-menu";
+import { isSame } from "../menu/rules/same";
+import { type KioskMenu, kioskFields, readKioskMenu } from "./rules/kiosk-menu";
 import { type ReaderSide, withCashKiosk, withReaderSide } from "./rules/kiosks";
-import type { WeeklySchedule } from "./rules/opening-hours";
+import { changedHours } from "./rules/opening-hours";
 
 /** The kiosks of a branch, at which guests order by themselves, and what holds for a menu there. */
 
@@ -63,13 +57,18 @@ export function saveReaderSide(branch: string, kioskId: string, side: ReaderSide
   }));
 }
 
-/** Days that have not changed stay as they are, whoever changes them meanwhile. Without tips, those stay too. */
+/** Saves what was changed of the menu since it was shown. Without tips, those stay. Without the cloud nothing changes. */
 export function saveKioskMenu(place: Place, view: Record<string, unknown>, menu: KioskMenu): Promise<void> {
-  return saveViewConfig({ ...place, patch: kioskFields(view, menu) });
+  const shown = readKioskMenu(view);
+  const fieldsOf = (now: Record<string, unknown>) => {
+    const there = readKioskMenu(now);
+    const { tips } = isSame(shown.tips, menu.tips) ? there : menu;
+    return kioskFields(now, { hours: changedHours(shown.hours, menu.hours, there.hours), tips });
+  };
+  return changeViews([{ place, fieldsOf }]).catch(hoursStay);
 }
 
-/** Over what this device knows of the view, so that it also works without a connection. */
-export async function saveKioskHours(place: Place, hours: WeeklySchedule): Promise<void> {
-  const known = await getDocFromCache(doc(getCloud().database, viewPathFor(place))).catch(() => undefined);
-  await saveKioskMenu(place, known?.data() ?? {}, { hours, tips: undefined });
+export function hoursStay(error: unknown): never {
+  if (isRefused(error)) throw error;
+  throw new Error(`The hours stay as they were. ${messageOf(error)}`, { cause: error });
 }

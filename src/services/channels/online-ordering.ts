@@ -1,14 +1,41 @@
 import { readText, writeText } from "../../base/store";
 import { SECOND } from "../../base/time";
-import { saveViewConfig } from "../menu/configs";
+import { changeViews } from "../menu/configs";
 import type { Place } from "../menu/place";
 import { callChannel } from "./functions";
-import { type OnlineMenu, onlineFields } from "./rules/online-order";
+import { hoursStay } from "./kiosks";
+import { kioskFields } from "./rules/kiosk-menu";
+import { type OnlineMenu, onlineFields, readOnlineMenu } from "./rules/online-order";
+import { changedHours } from "./rules/opening-hours";
 
 /** What holds for a menu while guests order from it online, and how they get there. */
 
-export function saveOnlineMenu(place: Place, view: Record<string, unknown>, menu: OnlineMenu): Promise<void> {
-  return saveViewConfig({ ...place, patch: onlineFields(view, menu) });
+/**
+ * Saves what was changed of the menu since it was shown, and gives these hours to the kiosks' menus named. Without the cloud
+ * nothing changes.
+ */
+export function saveOnlineMenu(
+  place: Place,
+  view: Record<string, unknown>,
+  menu: OnlineMenu,
+  kioskViews: readonly string[] = [],
+): Promise<void> {
+  const shown = readOnlineMenu(view);
+  let { hours } = menu;
+  const online = {
+    place,
+    fieldsOf(now: Record<string, unknown>) {
+      const there = readOnlineMenu(now);
+      hours = changedHours(shown.hours, menu.hours, there.hours);
+      const { paymentLink } = menu.paymentLink === shown.paymentLink ? there : menu;
+      return onlineFields(now, { hours, paymentLink });
+    },
+  };
+  const kiosks = kioskViews.map((viewId) => ({
+    place: { ...place, viewId },
+    fieldsOf: (now: Record<string, unknown>) => kioskFields(now, { hours, tips: undefined }),
+  }));
+  return changeViews([online, ...kiosks]).catch(hoursStay);
 }
 
 /** These are answered by the cloud itself, not by a platform behind it. */

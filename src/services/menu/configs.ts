@@ -1,5 +1,8 @@
+import { doc, serverTimestamp } from "firebase/firestore";
 import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { textOf } from "../../base/text";
+import { changeTogether } from "../cloud/branch";
+import { getCloud } from "../cloud/client";
 import { followOwnCopy } from "../cloud/follow";
 import { branchOfDevice } from "../devices/binding";
 import { takeOver } from "./copies";
@@ -117,4 +120,29 @@ export async function saveViewConfig({ patch, merge = true, ...wanted }: ViewPat
   await writeFields(viewPathFor(place), patch, merge);
   // it is saved; the next poll looks again
   await refreshView(place).catch(() => undefined);
+}
+
+interface ViewChange {
+  place: Place;
+  /** What it writes over the view as the cloud has it by then, joined with the records that are there. */
+  fieldsOf(view: Record<string, unknown>): object;
+}
+
+/**
+ * Changes several views, or none of them. For what must not undo a newer change by coming late: without the cloud nothing
+ * changes, now or later.
+ */
+export async function changeViews(changes: readonly ViewChange[]): Promise<void> {
+  const { database } = getCloud();
+  await changeTogether(async (transaction) => {
+    const found = await Promise.all(
+      changes.map(({ place }) => transaction.get(doc(database, viewPathFor(place)))),
+    );
+    for (const [at, view] of found.entries()) {
+      const fields = changes[at]!.fieldsOf(view.data() ?? {});
+      transaction.set(view.ref, { ...fields, updatedAt: serverTimestamp() }, { merge: true });
+    }
+  });
+  // they are saved; the next poll looks again
+  await Promise.allSettled(changes.map(({ place }) => refreshView(place)));
 }

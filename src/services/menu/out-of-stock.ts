@@ -1,12 +1,17 @@
 import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, readText, writeJson } from "../../base/store";
-import { asRecord, messageOf } from "../../base/text";
+import { asRecord, joinNames } from "../../base/text";
 import { MINUTE } from "../../base/time";
-import { showToast } from "../../ui/overlays/toast";
-import { UnsentWrite } from "../cloud/branch";
-import { entries, followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import {
+  askBranchSettings,
+  type BranchSettings,
+  changeBranchSettings,
+  entries,
+  followBranchSettings,
+} from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
+import { createEditQueue, type Edit, EditRefused, hasEdit, type Saving } from "./edits/unsent";
 import {
   findMark,
   NO_MARKS,
@@ -19,11 +24,13 @@ import {
 } from "./rules/stock/out-of-stock";
 import {
   changeStock,
+  editOver,
   moveStockMark,
   type Renaming,
   type StockChange,
+  type StockEdit,
   type StockPatch,
-  undoOf,
+  stockOnTop,
   withPatch,
 } from "./rules/stock/stock-changes";
 
@@ -64,15 +71,10 @@ export function findStockMark(thing: StockedThing): StockMark | undefined {
 export function followStock(branch: string): () => void {
   const key = copyKey(branch);
   take(readStockSettings(branch));
+  queue.begin();
+  const hear = (settings: BranchSettings) => void keepNews(branch, settings);
   const endings = [
-    followBranchSettings(
-      branch,
-      (settings) => {
-        const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
-        keep(branch, Object.fromEntries(fields));
-      },
-      { isNew: readText(key) === undefined },
-    ),
+    followBranchSettings(branch, hear, { isNew: readText(key) === undefined }),
     // another window of this device may have marked something while the cloud was away
     onStoreChange(key, ({ foreign }) => {
       if (!foreign) return;
@@ -96,50 +98,79 @@ function keep(branch: string, settings: Record<string, unknown>): void {
   const key = copyKey(branch);
   if (writeJson(key, settings) === "stored") unstored.delete(key);
   else unstored.set(key, settings);
-  take(settings);
+  // a change that has waited can be of another branch
+  if (branch === getRestaurantContext().branch) take(settings);
 }
+
+let news = 0;
+
+/** The branch's marks, and over them those of this device that are still on their way. */
+async function keepNews(branch: string, settings: BranchSettings): Promise<void> {
+  news++;
+  const own = news;
+  const edits = await queue.missingIn(placeOf(branch), settings[OWN_EDITS]);
+  if (own !== news) return;
+  const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
+  keep(branch, edits.reduce(withEdit, Object.fromEntries(fields)));
+}
+
+const withEdit = (settings: Record<string, unknown>, edit: StockEdit) =>
+  withPatch(settings, stockOnTop(settings, edit, currentTime()).patch);
 
 /**
  * Marks things as sold out, or as there again. This device goes by it at once, also without a connection: then the cloud
  * hears of it later, and this answers "later". What the cloud refuses is taken back, and fails.
  */
-export function saveStock(changes: readonly StockChange[]): Promise<"saved" | "later"> {
+export function saveStock(changes: readonly StockChange[]): Promise<Saving> {
   return savePatch((settings) => changeStock(settings, changes, currentTime()));
 }
 
 /** When something gets another name: what has sold out stays so, until the same moment. */
-export function renameStockMark(renaming: Renaming): Promise<"saved" | "later"> {
+export function renameStockMark(renaming: Renaming): Promise<Saving> {
   return savePatch((settings) => moveStockMark(settings, renaming, currentTime()));
 }
 
-async function savePatch(
-  change: (settings: Record<string, unknown>) => StockPatch,
-): Promise<"saved" | "later"> {
+async function savePatch(change: (settings: Record<string, unknown>) => StockPatch): Promise<Saving> {
   const { branch } = getRestaurantContext();
   const before = readStockSettings(branch);
   const patch = change(before);
   if (Object.keys(patch).length === 0) return "saved";
-  keep(branch, withPatch(before, patch));
-  try {
-    await saveBranchSettings(
-      branch,
-      Object.fromEntries(Object.entries(patch).map(([field, marks]) => [field, entries(marks)])),
-    );
-    return "saved";
-  } catch (error) {
-    if (error instanceof UnsentWrite) {
-      error.end.catch((reason) =>
-        showToast(`❌ What is out of stock was not saved after all. ${messageOf(reason)}`, "error", {
-          ttlMs: -1,
-        }),
-      );
-      return "later";
-    }
-    // something else may have been marked while the cloud thought about it
-    const now = readStockSettings(branch);
-    keep(branch, withPatch(now, undoOf(patch, before, now)));
-    throw error;
-  }
+  return queue.add(placeOf(branch), [editOver(before, patch)], () =>
+    keep(branch, withPatch(readStockSettings(branch), patch)),
+  );
+}
+
+/** The marks hold for all menus of the branch. */
+const placeOf = (branch: string) => ({ branch, viewId: "" });
+
+/** In the branch's settings: the last edit that they have of each device. */
+const OWN_EDITS = "lastStockEdits";
+
+const queue = createEditQueue<StockEdit>("stock", {
+  title: "❌ A change of Out of Stock was not saved.",
+  send,
+  showAgain(edits) {
+    for (const { place, change } of edits)
+      keep(place.branch, withEdit(readStockSettings(place.branch), change));
+  },
+  async takeBack({ branch }) {
+    await keepNews(branch, await askBranchSettings(branch));
+  },
+});
+
+/** What was marked at another till since stays as it is there: an edit can have waited for days. */
+async function send(edit: Edit<StockEdit>): Promise<void> {
+  let disputed = new Map<string, boolean>();
+  await changeBranchSettings(edit.place.branch, (settings) => {
+    const onTop = stockOnTop(settings, edit.change, currentTime());
+    disputed = onTop.disputed;
+    if (edit.isTried && hasEdit(settings[OWN_EDITS], edit)) return undefined;
+    const fields = Object.entries(onTop.patch).map(([field, marks]) => [field, entries(marks)]);
+    return { ...Object.fromEntries(fields), [OWN_EDITS]: entries({ [edit.device]: edit.number }) };
+  });
+  if (disputed.size === 0) return;
+  const stays = [...disputed].map(([name, isOut]) => `${name} stays ${isOut ? "out of stock" : "on sale"}`);
+  throw new EditRefused(`Another till has changed it since: ${joinNames(stays)}.`);
 }
 
 function take(settings: Record<string, unknown>): void {

@@ -1,7 +1,7 @@
 import { parseMoney } from "../../base/money";
 import { createSignal } from "../../base/signal";
 import { readText, writeText } from "../../base/store";
-import { followBranchSettings, saveBranchSettings } from "../cloud/branch-settings";
+import { changeBranchSettings, followBranchSettings } from "../cloud/branch-settings";
 import { getRestaurantContext } from "../identity/context";
 import { sharedKey } from "../identity/shared-key";
 import { readTaxRate } from "./rules/totals";
@@ -34,10 +34,10 @@ export function followTaxRate(branch: string): () => void {
 
 /**
  * For all devices of the branch. It holds here once the branch has it, and not when that fails: the cloud would charge
- * another tax than this device.
+ * another tax than this device. A rate that waited for the connection would undo one that was chosen elsewhere since.
  */
 export async function saveTaxRate(rate: number): Promise<void> {
-  await saveBranchSettings(getRestaurantContext().branch, { taxRate: rate });
+  await changeBranchSettings(getRestaurantContext().branch, () => ({ taxRate: rate }));
   take(rate);
 }
 

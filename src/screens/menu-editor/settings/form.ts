@@ -40,7 +40,7 @@ interface Save {
   name: string;
   /**
    * Takes the values itself, since they may be others by the time that it begins; fails with what is wrong with them.
-   * Starts all its writes before it waits for one of them. `another` ends when somebody asks for the next save: that one need
+   * Begins with what needs the cloud: it then fails before anything waits for the connection. `another` ends when somebody asks for the next save: that one need
    * not wait for what a platform says.
    */
   write: (another: Promise<void>) => Promise<unknown>;

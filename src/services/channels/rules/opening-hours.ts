@@ -74,6 +74,16 @@ export function readHours(view: unknown, channel: Channel): WeeklySchedule {
   });
 }
 
+/** Days that somebody has changed since they were shown, among those that hold by now: another device may have changed others. */
+export function changedHours(
+  shown: WeeklySchedule,
+  wanted: WeeklySchedule,
+  now: WeeklySchedule,
+): WeeklySchedule {
+  const days = WEEK_DAYS.map((day) => [day, isSame(shown[day], wanted[day]) ? now[day] : wanted[day]]);
+  return Object.fromEntries(days);
+}
+
 /**
  * What a change writes into the view's document. What has not changed, be it a day or one of `more`, which the channel keeps
  * beside its hours, is left out: somebody else may be changing it.

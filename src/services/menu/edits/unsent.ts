@@ -90,6 +90,9 @@ interface Counter {
   last: number;
 }
 
+/** Its sentence may name a dish, which can be called like a lost connection. */
+export class EditRefused extends Error {}
+
 /**
  * What asking again will not change. All else is a cloud that does not answer as it should, or others who were faster each time,
  * and is tried again.
@@ -97,6 +100,7 @@ interface Counter {
 const REFUSALS = /^(permission-denied|not-found|invalid-argument|out-of-range)$/;
 
 export function isRefusal(error: unknown): boolean {
+  if (error instanceof EditRefused) return true;
   if (error instanceof FirebaseError) return REFUSALS.test(error.code);
   return !isLikelyTransientNetworkError(error);
 }

@@ -5,7 +5,6 @@ import { button } from "../../../ui/controls/button";
 import { form, numberField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
-import { UnsentWrite } from "../../cloud/branch";
 import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
 import "./tax-rate.css";
 
@@ -38,27 +37,10 @@ export function createTaxRateForm(redraw: () => void, saved: (rate: number) => v
       await saveTaxRate(rate);
       saved(rate);
     } catch (reason) {
-      error = refusal(reason);
-      if (reason instanceof UnsentWrite) {
-        error = `The cloud does not answer. The tax rate is ${getTaxRate()}% until the connection is back, then ${rate}%.`;
-        void tellEnd(reason, rate);
-      }
+      error = `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
     }
     typed = undefined;
     isSaving = false;
-    redraw();
-  };
-  const refusal = (reason: unknown) => `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
-  /** The form may be closed by then. */
-  const tellEnd = async ({ end }: UnsentWrite, rate: number) => {
-    const waiting = error;
-    try {
-      await end;
-      sayRate(rate);
-    } catch (reason) {
-      showToast(refusal(reason), "error", { ttlMs: -1 });
-    }
-    if (error === waiting) error = "";
     redraw();
   };
   /** An emptied field is perhaps only on its way to another rate. */

@@ -8,7 +8,6 @@ import {
   starterPhotoOf,
 } from "../../../../services/channels/rules/kiosk-menu";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
-import { awaitWrites } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
@@ -134,10 +133,9 @@ export const kiosksSection: OpenSection = (settings) => {
           ...(tips.length > 0 && { kioskTipPercents: tips }),
         };
         const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
-        await awaitWrites([
-          saveKioskMenu(menu.place(), before, { hours, tips: tips.length > 0 ? tips : undefined }),
-          saveBranchSettings(branch, changedFields(known, wanted)),
-        ]);
+        // first: without the cloud they stay as they are, and then nothing else is to change either
+        await saveKioskMenu(menu.place(), before, { hours, tips: tips.length > 0 ? tips : undefined });
+        await saveBranchSettings(branch, changedFields(known, wanted));
       },
     });
   };

@@ -2,12 +2,11 @@ import { html, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { isWebAddress, joinNames, messageOf, readFlag, textOf } from "../../../../base/text";
 import { MINUTE } from "../../../../base/time";
-import { saveKioskHours } from "../../../../services/channels/kiosks";
 import { saveOnlineMenu } from "../../../../services/channels/online-ordering";
 import { hasOrderLink, readOnlineMenu } from "../../../../services/channels/rules/online-order";
 import { openNow } from "../../../../services/channels/rules/open-now";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
-import { awaitWrites, UnsentWrite } from "../../../../services/cloud/branch";
+import { UnsentWrite } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { unpricedOf } from "../../../../services/menu/sold-menu";
 import { badge } from "../../../../ui/content/badge";
@@ -82,12 +81,12 @@ export const onlineOrderingSection: OpenSection = (settings) => {
   const hoursOf = (values: OnlineValues) =>
     Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
 
-  const saveShown = (values: OnlineValues) => {
+  const saveShown = (values: OnlineValues, kioskViews: readonly string[] = []) => {
     const paymentLink = values.paymentLink.trim();
     if (paymentLink !== "" && !isWebAddress(paymentLink)) {
       throw new Error("The payment link must be a web address that begins with https://.");
     }
-    return saveOnlineMenu(place(), menu.view()!, { hours: hoursOf(values), paymentLink });
+    return saveOnlineMenu(place(), menu.view()!, { hours: hoursOf(values), paymentLink }, kioskViews);
   };
 
   const write = async () => {
@@ -109,11 +108,9 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       ...(isForKiosks && { kioskViewId: kioskViewOf(views(), known) }),
     };
     const kiosks = isForKiosks ? new Set([place().viewId, wanted.kioskViewId!]) : [];
-    await awaitWrites([
-      saveShown(values),
-      saveBranchSettings(branch, changedFields(known, wanted)),
-      ...[...kiosks].map((id) => saveKioskHours({ branch, viewId: id }, hoursOf(values))),
-    ]).catch((error) => {
+    // first: without the cloud they stay as they are, and then nothing else is to change either
+    await saveShown(values, [...kiosks]);
+    await saveBranchSettings(branch, changedFields(known, wanted)).catch((error) => {
       if (error instanceof UnsentWrite && hasNewKey) {
         error.message += " The OrderOut API key was not sent: set up delivery once more then.";
       }

@@ -145,7 +145,12 @@ export async function openOutOfStock(): Promise<void> {
       if (outcome === "saved") sayLoaded();
       else say("This device goes by it now. The others hear of it once the connection is back.", true);
     } catch (error) {
-      drafts = new Map([...sent, ...drafts]);
+      // a part of it may have been saved all the same
+      takeMarks();
+      for (const row of Object.values(all).flat()) {
+        const duration = sent.get(nameOf(row));
+        if (duration !== undefined && draftOf(row) === undefined) choose(row, duration);
+      }
       say(`Failed to save: ${messageOf(error)}`, true);
     }
     isBusy = false;

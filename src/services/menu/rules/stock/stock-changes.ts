@@ -1,4 +1,4 @@
-import { isRecord, recordOf, textOf } from "../../../../base/text";
+import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { DAY, endOfDay, HOUR } from "../../../../base/time";
 import { isSame } from "../same";
 import {
@@ -97,9 +97,10 @@ export function changeStock(
     }
     if (!duration) continue;
     const untilMs = endOfDuration(duration, now);
-    const by = source ? { source, updatedAt: now } : { mode: kind };
+    const by = source ? { source } : { mode: kind };
     const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, ...by };
-    patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs };
+    // the time tells two marks apart that say the same: a change that was made over the older one must not end the newer
+    patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs, updatedAt: now };
   }
   return patch;
 }
@@ -152,19 +153,48 @@ export function withPatch(settings: Record<string, unknown>, patch: StockPatch):
   return { ...settings, ...Object.fromEntries(changed) };
 }
 
-/** What takes a patch back that was laid over `before`. Of what it named, what has been marked anew since then stays. */
-export function undoOf(
-  patch: StockPatch,
-  before: Record<string, unknown>,
-  now: Record<string, unknown>,
-): StockPatch {
-  const undone = Object.entries(patch).map(([field, marks]) => {
-    const [old, current] = [recordOf(before[field]), recordOf(now[field])];
-    const own = Object.keys(marks).filter((name) => isSame(current[name], marks[name]));
-    return [field, Object.fromEntries(own.map((name) => [name, old[name]]))];
-  });
-  return Object.fromEntries(undone);
+/** A patch on its way, and by the same names the marks over which it was made. */
+export interface StockEdit {
+  patch: StockPatch;
+  over: StockPatch;
 }
+
+export function editOver(settings: Record<string, unknown>, patch: StockPatch): StockEdit {
+  const over = Object.entries(patch).map(([field, marks]) => {
+    const there = recordOf(settings[field]);
+    return [field, Object.fromEntries(Object.keys(marks).map((name) => [name, there[name]]))];
+  });
+  return { patch, over: Object.fromEntries(over) };
+}
+
+/**
+ * What still holds of an edit that comes late: a thing that was marked elsewhere since stays as it is there. `disputed` has
+ * the names of those, and whether they are out.
+ */
+export function stockOnTop(
+  settings: Record<string, unknown>,
+  { patch, over }: StockEdit,
+  now: number,
+): { patch: StockPatch; disputed: Map<string, boolean> } {
+  const left: StockPatch = {};
+  const disputed = new Map<string, boolean>();
+  for (const [field, marks] of Object.entries(patch)) {
+    left[field] = {};
+    for (const [name, wish] of Object.entries(marks)) {
+      const [there, was] = [recordOf(settings[field])[name], over[field]?.[name]];
+      const [isOut, wasOut, isWanted] = [there, was, wish].map((mark) => isActive(mark, now));
+      if (isSame(there, was) || (!isOut && !wasOut)) left[field][name] = wish;
+      // one that only tidied up, or whose own time is over, has nothing more to say
+      else if ((wasOut || isWanted) && (isOut !== isWanted || durationIn(there) !== durationIn(wish))) {
+        const { label, title, prep } = recordOf(there ?? wish ?? was);
+        disputed.set(firstText(label, title, prep, name), isOut === true);
+      }
+    }
+  }
+  return { patch: left, disputed };
+}
+
+const durationIn = (mark: unknown) => textOf(recordOf(mark).duration);
 
 /** The mark that this very row shows. Another thing that it needs can be sold out all the same. */
 export function markOf(marks: StockMarks, { kind, id, label, isCard }: StockedRow): StockMark | undefined {
@@ -178,12 +208,16 @@ export function keyOf(kind: keyof StockMarks, name: string): string {
 }
 
 function endedMarks(stored: unknown, now: number): Record<string, undefined> {
-  const ended = Object.entries(recordOf(stored)).filter(([, mark]) => {
-    const end = isRecord(mark) ? endOfMark(mark) : 0;
-    return end > 0 && end <= now;
-  });
+  const ended = Object.entries(recordOf(stored)).filter(([, mark]) => isOver(mark, now));
   return Object.fromEntries(ended.map(([name]) => [name, undefined]));
 }
+
+function isOver(mark: unknown, now: number): boolean {
+  const end = isRecord(mark) ? endOfMark(mark) : 0;
+  return end > 0 && end <= now;
+}
+
+const isActive = (mark: unknown, now: number) => recordOf(mark).active === true && !isOver(mark, now);
 
 function namesOf(kind: keyof StockMarks, stored: string, mark: unknown): string[] {
   const { id, prep, label, title, name } = recordOf(mark);

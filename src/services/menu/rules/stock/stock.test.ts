@@ -3,7 +3,15 @@ import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
 import { HOUR } from "../../../../base/time";
 import { findMark, NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
-import { changeStock, markOf, moveStockMark, type StockChange, undoOf, withPatch } from "./stock-changes";
+import {
+  changeStock,
+  editOver,
+  markOf,
+  moveStockMark,
+  type StockChange,
+  stockOnTop,
+  withPatch,
+} from "./stock-changes";
 import { listStock, type MenuDocument, renamePrepIn } from "./stock-list";
 
 const NOW = new Date(2026, 0, 18, 12).getTime();
@@ -71,18 +79,30 @@ test("a card's two marks go together, wherever one of them is taken away", () =>
   expect(readStockMarks(there, NOW)).toEqual(NO_MARKS);
 });
 
-test("a refused mark is taken back, and what was marked meanwhile stays", () => {
-  const refused = changeStock(settings, [{ ...burger, duration: "1h" }], NOW);
-  const marked = withPatch(settings, refused);
-  const now = withPatch(
-    marked,
-    changeStock(marked, [{ ...fries, id: "Dip", label: "Dip", duration: "1h" }], NOW),
-  );
-  const { item, prep } = readStockMarks(withPatch(now, undoOf(refused, settings, now)), NOW);
-  expect([Object.keys(item).sort(), Object.keys(prep).sort()]).toEqual([
-    ["card_1", "soup"],
-    ["dip", "fries"],
-  ]);
+const ofOthers = (duration: string) => ({
+  burger: { label: "Burger", active: true, duration, updatedAt: 5 },
+});
+const wasOut = ofOthers("lifetime");
+test.each([
+  // what this till wanted in an outage, how the burger stood then and stands by now, the end, and what the till is told
+  ["out", {}, {}, "out", ""],
+  ["out", {}, ofOthers("1h"), "1h", "stays out"],
+  ["out", {}, wasOut, "lifetime", ""],
+  ["there", wasOut, wasOut, "there", ""],
+  ["there", wasOut, {}, "there", ""],
+  ["there", wasOut, { burger: { ...wasOut.burger, updatedAt: 9 } }, "lifetime", "stays out"],
+  ["1h", wasOut, {}, "there", "stays on sale"],
+  // by then the hour is over
+  ["1h", {}, wasOut, "lifetime", ""],
+] as const)("%s, said late, undoes nothing newer", (wish, before, now, end, told) => {
+  const at = (outOfStockByItem: object) => ({ outOfStockByItem });
+  const duration = ({ out: "lifetime", there: undefined, "1h": "1h" } as const)[wish];
+  const patch = changeStock(at(before), [{ ...burger, ...(duration && { duration }) }], NOW);
+  const late = NOW + (wish === "1h" && now === wasOut ? 2 * HOUR : 0);
+  const onTop = stockOnTop(at(now), editOver(at(before), patch), late);
+  const mark = readStockMarks(withPatch(at(now), onTop.patch), late).item.burger;
+  expect(mark?.duration ?? "there").toBe(end === "out" ? "lifetime" : end);
+  expect([...onTop.disputed]).toEqual(told ? [["Burger", told === "stays out"]] : []);
 });
 
 test.each([
