@@ -1,10 +1,18 @@
 import { createHash } from "node:crypto";
 import { randomText } from "../../src/base/ids";
 import { isRecord, textOf } from "../../src/base/text";
+import { readTime } from "../../src/base/time";
 import { normalisePin } from "../../src/services/permissions/rules/pin";
 import { isOwnerRole, roleAllows } from "../../src/services/permissions/rules/rights";
 import { hashSecret, LONGEST_SECRET, makeSalt, PINS } from "../auth/secrets";
-import type { Database, Fields, Reader, Transaction } from "../database/types";
+import {
+  type Changes,
+  type Database,
+  type Fields,
+  type Reader,
+  SERVER_TIME,
+  type Transaction,
+} from "../database/types";
 import { Refusal } from "./types";
 
 export interface Employee {
@@ -12,6 +20,8 @@ export interface Employee {
   name: string;
   roleId: string;
   isActive: boolean;
+  /** Older records do not say it. */
+  pinSetAt?: number | undefined;
 }
 
 export function mayDo(database: Reader, branch: string, roleId: string, permission: string): boolean {
@@ -86,7 +96,9 @@ export async function saveEmployee(
       throw new Refusal("already-exists", "This PIN is taken. Please choose another one.");
     }
     const hadOwner = hasOwner(transaction, branch);
-    transaction.merge(`branches/${branch}/employees/${id}`, { name, roleId, isActive });
+    // by this a till sees that it keeps an older PIN. The mark must not stand here: showing it counts as knowing the PIN
+    const changes: Changes = { name, roleId, isActive, ...(hash && { pinSetAt: SERVER_TIME }) };
+    transaction.merge(`branches/${branch}/employees/${id}`, changes);
     log?.(transaction);
     if (hash) transaction.merge(`${PINS}/${branch}`, { hashes: { [id]: hash } });
     if (hadOwner && !hasOwner(transaction, branch)) {
@@ -125,6 +137,7 @@ function employeesOf(database: Reader, branch: string): Employee[] {
       name: textOf(fields.name) || id,
       roleId: textOf(fields.roleId),
       isActive: fields.isActive !== false,
+      pinSetAt: readTime(fields.pinSetAt),
     };
   });
 }

@@ -2,6 +2,7 @@ import { textOf } from "../../src/base/text";
 import { DAY } from "../../src/base/time";
 import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import {
+  DEPLOYMENT_ID,
   hasEnoughDigits,
   normalisePin,
   type VerifyEmployeePinResponse,
@@ -69,7 +70,7 @@ async function checkPin(
   const employee = isOwnersPin(pin, branch, context) ? OWNER : found;
   if (!employee?.isActive) return { valid: false, hasPermission: false, error: "Invalid PIN." };
   const hasPermission = permission === "" || mayDo(database, branch, employee.roleId, permission);
-  const { id: employeeId, name: employeeName, roleId } = employee;
+  const { id: employeeId, name: employeeName, roleId, pinSetAt } = employee;
   return {
     valid: true,
     hasPermission,
@@ -77,12 +78,13 @@ async function checkPin(
     employeeName,
     roleId,
     pinMark: await markOfPin(database, branch, pin),
+    ...(pinSetAt && { pinSetAt }),
     ...(hasPermission ? {} : { error: "Not allowed." }),
   };
 }
 
 /** Whoever has a PIN of the deployment. */
-const OWNER: Employee = { id: "bootstrap", name: "Owner", roleId: "boss", isActive: true };
+const OWNER: Employee = { id: DEPLOYMENT_ID, name: "Owner", roleId: "boss", isActive: true };
 
 function findApprover(database: Reader, branch: string, id: string): Employee | undefined {
   return id === OWNER.id ? OWNER : findEmployee(database, branch, id);

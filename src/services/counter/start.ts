@@ -9,6 +9,7 @@ import { TodayOrdersStore } from "../orders/today";
 import { TodayOrdersSync } from "../orders/today-sync";
 import { journalRead, recoverUnsentWork } from "../outbox/journal";
 import { takeOverOlderWork } from "../outbox/older-program";
+import { forgetOutdatedPins } from "../permissions/outdated-pins";
 import { sendQueuedWork } from "../sign-in/queues";
 import { followCloudState } from "./cloud-state";
 import { type DayWork, followDays } from "./days";
@@ -39,6 +40,7 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   // else an order could set out as it was before its last change, which the device has still to find
   withLimit(journalRead, 20 * SECOND).then(sendQueuedWork, sendQueuedWork);
   startNotices(page);
+  if (!page.isLocalOnly) forgetOutdatedPins();
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());

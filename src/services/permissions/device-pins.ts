@@ -1,16 +1,16 @@
 import { randomText } from "../../base/ids";
 import { type Decode, keysWith, readJson, remove, updateJson } from "../../base/store";
 import { isRecord, recordOf, textOf } from "../../base/text";
-import { HOUR } from "../../base/time";
+import { HOUR, readTime } from "../../base/time";
 import { getStoredDeviceId } from "../devices/binding";
 import { findRestaurantContext } from "../identity/context";
 import { type Guesses, oneLessGuess, oneMoreGuess } from "./rules/guesses";
-import { isBindable, normalisePin } from "./rules/pin";
+import { DEPLOYMENT_ID, isBindable, normalisePin } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
 import type { Employee } from "./session";
 
 /**
- * What the device knows of PINs, so that its actions open without the cloud: one PIN for good (the binding) with
+ * What the device knows of PINs, so that its actions open without the cloud: an employee's PIN for good (the binding) with
  * the rights that the cloud has confirmed for it, and for each right the PIN that passed last, for some hours.
  * Only salted hashes are kept. All of it goes with the sign-out.
  */
@@ -20,6 +20,7 @@ export interface KnownPin {
   employee: Employee;
   /** Empty when the cloud gave none. */
   pinMark: string;
+  pinSetAt?: number | undefined;
 }
 
 interface KeptPin extends KnownPin {
@@ -77,24 +78,35 @@ export function isDeviceBound(): boolean {
   return readJson(storeKeys().bindingKey, readBinding) !== undefined;
 }
 
-/** Remembers a PIN that the cloud has accepted for this right. Says whether the device could store it. */
-export async function keepOnDevice(entry: string, key: PermissionKey, known: KnownPin): Promise<boolean> {
-  if (!canKeepPins) return false;
+/** Remembers a PIN that the cloud has accepted for this right. */
+export async function keepOnDevice(entry: string, key: PermissionKey, known: KnownPin): Promise<void> {
+  if (!canKeepPins) return;
   const { bindingKey, grantsKey } = storeKeys();
   const bound = readJson(bindingKey, readBinding);
   const isBoundPin = bound !== undefined && (await isSamePin(entry, bound));
   const [forGrant, forBinding] = await Promise.all([hashAnew(entry), hashAnew(entry)]);
   const expiresAt = Date.now() + PIN_GRANT_TTL_MS;
-  const stored = await updateJson(grantsKey, readGrants, (grants) => ({
+  const isForGood = isBindable(entry) && known.employee.id !== DEPLOYMENT_ID;
+  await updateJson(grantsKey, readGrants, (grants) => ({
     ...grants,
     [key]: { ...forGrant, ...known, expiresAt },
   }));
   await updateJson(bindingKey, readBinding, (binding) => {
-    if (!binding) return isBindable(entry) ? { ...forBinding, ...known, verifiedKeys: [key] } : undefined;
+    if (!binding) return isForGood ? { ...forBinding, ...known, verifiedKeys: [key] } : undefined;
     if (!isBoundPin || binding.verifiedKeys.includes(key)) return binding;
     return { ...binding, verifiedKeys: [...binding.verifiedKeys, key] };
   });
-  return stored === "stored";
+}
+
+/** Of employees, for whom the cloud has a record. */
+export function listKeptPins(): KnownPin[] {
+  const { bindingKey, grantsKey } = storeKeys();
+  const binding = readJson(bindingKey, readBinding);
+  const kept: KnownPin[] = [
+    ...(binding ? [binding] : []),
+    ...Object.values(readJson(grantsKey, readGrants) ?? {}),
+  ];
+  return kept.filter(({ employee }) => employee.id !== "" && employee.id !== DEPLOYMENT_ID);
 }
 
 /** The cloud no longer accepts it, so it has to be asked about the next one. Without a mark that holds for each of theirs. */
@@ -122,13 +134,14 @@ function storeKeys(): { bindingKey: string; grantsKey: string } {
 
 /** Records of other versions of the system may lack a field. */
 function readKept(value: unknown): KeptPin | undefined {
-  const { pinSalt, pinHash, pinMark, employee } = recordOf(value);
+  const { pinSalt, pinHash, pinMark, pinSetAt, employee } = recordOf(value);
   if (textOf(pinSalt) === "" || textOf(pinHash) === "") return undefined;
   const { id, name, roleId } = recordOf(employee);
   return {
     pinSalt: textOf(pinSalt),
     pinHash: textOf(pinHash),
     pinMark: textOf(pinMark),
+    pinSetAt: readTime(pinSetAt),
     employee: { id: textOf(id), name: textOf(name), roleId: textOf(roleId) },
   };
 }
@@ -136,7 +149,9 @@ function readKept(value: unknown): KeptPin | undefined {
 const readBinding: Decode<DevicePinBinding> = (value) => {
   const kept = readKept(value);
   const { verifiedKeys } = recordOf(value);
-  return kept && { ...kept, verifiedKeys: Array.isArray(verifiedKeys) ? verifiedKeys.map(textOf) : [] };
+  // older versions kept the deployment's PIN for good, too
+  if (!kept || kept.employee.id === DEPLOYMENT_ID) return undefined;
+  return { ...kept, verifiedKeys: Array.isArray(verifiedKeys) ? verifiedKeys.map(textOf) : [] };
 };
 
 const readGrants: Decode<PinGrants> = (value) =>

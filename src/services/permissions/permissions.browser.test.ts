@@ -16,7 +16,8 @@ const { callFunction } = await import("../cloud/client");
 const { signInForTest } = await import("../cloud/test-cloud");
 const { promptPinForPermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
-const { forgetDevicePins, forgetPin } = await import("./device-pins");
+const { forgetDevicePins, forgetPin, keepOnDevice, listKeptPins } = await import("./device-pins");
+const { forgetOutdatedPins } = await import("./outdated-pins");
 const { ensureEmployeeSession } = await import("./employee-login");
 const { readSettings } = await import("../platform/settings");
 const { can } = await import("./roles");
@@ -157,6 +158,33 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
   isOffline = true;
   expect(await enter("ab1234", psRequirePin("void"))).not.toBe("Ann");
   isOffline = false;
+});
+
+test("a PIN that was replaced elsewhere, and the deployment's, make room for the next one", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const gate = (pin: string) => enter(pin, psRequirePin("void"));
+  const owner = { id: "bootstrap", name: "Owner", roleId: "boss" };
+  await keepOnDevice("9999", "void", { employee: owner, pinMark: "owner" });
+  expect(await gate("ab1234")).toBe("Ann");
+  await callFunction("upsertEmployee", { ...ann, pin: "cd1234" });
+  expect(await forgetOutdatedPins()).toBe(true);
+  isOffline = true;
+  expect(await gate("ab1234")).not.toBe("Ann");
+  isOffline = false;
+  expect(await gate("cd1234")).toBe("Ann");
+  await callFunction("upsertEmployee", { ...ann, isActive: false });
+  // the cloud accepts the boss: only now the device looks who has left
+  expect(await gate(bossPin)).toBe("Boss");
+  await expect
+    .poll(async () => listKeptPins().map(({ employee }) => employee.name))
+    .toEqual(["Boss", "Boss"]);
+  await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
+  expect(await forgetOutdatedPins()).toBe(false);
+  isOffline = true;
+  vi.setSystemTime(Date.now() + 6 * HOUR + 1);
+  const answers = [await gate("9999"), await gate("cd1234"), await gate(bossPin)];
+  expect(answers).toEqual([expect.stringContaining("not used"), expect.stringContaining("not used"), "Boss"]);
+  vi.useRealTimers();
 });
 
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {

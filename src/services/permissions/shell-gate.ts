@@ -12,6 +12,7 @@ import {
   keepOnDevice,
   takeGuessBack,
 } from "./device-pins";
+import { forgetOutdatedPins } from "./outdated-pins";
 import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import { type ActionNote, openPermPinModal, type PinOutcome } from "./prompts";
 import { isAllowedNow } from "./roles";
@@ -57,10 +58,14 @@ async function check(
     if (answer.valid) await takeGuessBack();
     const approval = approvalOf(answer, request);
     if (!approval) return { refused: answer.error || INVALID };
-    const { employee } = approval;
-    const isKept = await keepOnDevice(pin, key, { employee, pinMark: answer.pinMark ?? "" });
+    const { employee, pinMark } = approval;
+    const keep = () => keepOnDevice(pin, key, { employee, pinMark, pinSetAt: answer.pinSetAt });
+    await keep();
+    // who has left must not go on holding the place of the one PIN that is kept for good
+    forgetOutdatedPins(pinMark).then((hasForgotten) => (hasForgotten ? keep() : undefined));
     if (!canKeepPins) sayOnlineOnly();
-    else if (isFirst && isKept) showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
+    else if (isFirst && isDeviceBound())
+      showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
     return { result: approval };
   } catch (error) {
     const what = isFirst ? "Initial local PIN sync failed:" : "Cloud PIN fallback failed (offline?):";

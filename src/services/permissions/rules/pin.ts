@@ -4,6 +4,9 @@ import type { PermissionKey } from "./rights";
 /** So long after a PIN for `manageEmployees` the cloud takes changes to employees and roles from that sign-in. */
 export const STAFF_CHANGES_MS = 15 * MINUTE;
 
+/** As whom the cloud answers a PIN of the deployment: that of a new branch, and one for an owner who has forgotten his. */
+export const DEPLOYMENT_ID = "bootstrap";
+
 /** What the cloud is asked about a PIN. A wrong one is answered like any other. */
 export interface VerifyEmployeePinRequest {
   /** As entered: letters and signs are possible. */
@@ -23,6 +26,8 @@ export interface VerifyEmployeePinResponse {
   roleId?: string;
   /** Stands for the PIN when the device reports later that it was used again. It changes with the PIN. */
   pinMark?: string;
+  /** Since when it is the employee's, as `pinSetAt` of the record says. Older records do not. */
+  pinSetAt?: number;
   /** Why not, for the person at the screen. */
   error?: string;
 }
