@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { currentTime, noteClockSlowBy } from "./clock";
+import { currentTime, mayHaveWrongZone, noteClockSlowBy } from "./clock";
 import { DAY, HOUR, MINUTE } from "./time";
 
 // files that come after this one share its process, and the clock
@@ -23,4 +23,16 @@ test.each([
   // the cloud has told its time
   noteClockSlowBy(0);
   expect(currentTime()).toBe(Date.now());
+});
+
+test.each([
+  ["no summer time", HOUR - 2 * MINUTE, true],
+  ["a zone with half an hour", -(3.5 * HOUR + 5 * MINUTE), true],
+  ["the other side of the world", 14 * HOUR, true],
+  ["some minutes", 10 * MINUTE, false],
+  ["a part of an hour", HOUR + 12 * MINUTE, false],
+  ["another day", DAY, false],
+])("a clock that is off by %s may have a wrong zone", (_, slowBy, expected) => {
+  noteClockSlowBy(slowBy);
+  expect(mayHaveWrongZone()).toBe(expected);
 });

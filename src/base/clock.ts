@@ -43,6 +43,16 @@ export function clockSlowBy(): number {
   return slowBy;
 }
 
+/**
+ * Whether the clock is off by what lies between time zones, which differ by half hours. Then it was probably set by hand
+ * until it read right, in a wrong zone: moments are right once corrected, but "6 PM" is another one than elsewhere.
+ */
+export function mayHaveWrongZone(): boolean {
+  const error = Math.abs(slowBy);
+  const zones = Math.round(error / (30 * MINUTE));
+  return zones >= 1 && zones <= 28 && Math.abs(error - zones * 30 * MINUTE) <= 5 * MINUTE;
+}
+
 export function noteClockSlowBy(ms: number): void {
   knownStart = startOfPage();
   const noted = Math.abs(ms) < SMALLEST ? 0 : Math.round(ms);

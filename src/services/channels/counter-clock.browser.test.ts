@@ -1,5 +1,8 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
+import { noteClockSlowBy } from "../../base/clock";
+import { HOUR, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { signInForTest } from "../cloud/test-cloud";
 import { keepCounterClock } from "./counter-clock";
 
@@ -14,7 +17,12 @@ const minutesFromHere = async (id: string) => (await getDoc(view(id))).get("kios
 
 test("hours that an owner saves on a journey are meant by the counter's clock, and two counters do not argue", async () => {
   keepCounterClock(branch);
+  noteClockSlowBy(-HOUR);
   await saveAt("bar", here + 540);
+  await delay(SECOND);
+  expect(await minutesFromHere("bar"), "told by a device that may have a wrong zone").toBe(540);
+  noteClockSlowBy(0);
+  await saveAt("bar", here + 480);
   await expect.poll(() => minutesFromHere("bar")).toBe(0);
 
   await saveAt("bar", here + 60);

@@ -1,3 +1,4 @@
+import { currentTime, mayHaveWrongZone, wasClockMoved } from "../../base/clock";
 import { HOUR } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { followQuery } from "../cloud/follow";
@@ -17,7 +18,9 @@ export function keepCounterClock(branch: string): void {
   /** Each menu hears it once: with a counter whose clock is set wrong this one would argue for ever. */
   const told = new Map<string, number>();
   const tell = () => {
-    const offset = -new Date().getTimezoneOffset();
+    // its zone may be a wrong one, and guests would order when nobody cooks
+    if (wasClockMoved() || mayHaveWrongZone()) return;
+    const offset = -new Date(currentTime()).getTimezoneOffset();
     for (const { id, fields } of views) {
       const patch = told.get(id) === offset ? undefined : offsetFields(fields, offset);
       if (!patch) continue;
