@@ -18,7 +18,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { guardEntry } from "../../../ui/overlays/unsaved";
 import { changeStaff, mayChangeStaff } from "../access";
 import { answered, readAll } from "../cloud";
-import { loadRoles, type Role, type RoleName } from "./roles";
+import { loadRoles, type Role, type RoleName, usualRole } from "./roles";
 
 interface EmployeeRecord {
   id: string;
@@ -32,13 +32,13 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   let roles = knownRoles;
   let employees: readonly EmployeeRecord[] = [];
   let rows: Rows<EmployeeRecord> = { state: "loading" };
-  /** The first employee is the boss. Later, whoever is in a hurry must not make a new cashier one. */
-  const usualRole = () => {
-    if (rows.state !== "loaded") return "";
-    const hasBoss = employees.some(({ roleId }) => isOwnerRole(roleId));
-    return roles.find(({ id, isFull }) => (hasBoss ? !isFull : isOwnerRole(id)))?.id ?? "";
-  };
-  const emptyForm = () => ({ id: "", name: "", roleId: usualRole(), pin: "", isActive: true });
+  const emptyForm = () => ({
+    id: "",
+    name: "",
+    roleId: rows.state === "loaded" ? usualRole(roles, employees) : "",
+    pin: "",
+    isActive: true,
+  });
   let fields = emptyForm();
   /** Whose record is being changed. */
   let edited = "";
@@ -57,7 +57,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
       [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
       const chosen = isTyped || edited !== "" ? choiceOf(fields.roleId) : "";
-      fields.roleId = chosen || (edited === "" ? usualRole() : "");
+      fields.roleId = chosen || (edited === "" ? usualRole(roles, employees) : "");
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -108,7 +108,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     if (refusal) return showMessage(refusal);
     if (!(await mayChangeStaff())) return;
     const sent = fields;
-    const id = sent.id.trim() || newId;
+    const id = edited || sent.id.trim() || newId;
     isSaving = true;
     message = "";
     modal.redraw();
@@ -131,7 +131,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   const noRoles = () =>
     rows.state === "loaded" && roles.length === 0 ? "Close this, and tap Add Role first." : undefined;
   const employeeForm = () => html`<h3>Add / Edit Employee</h3>
-    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, onInput: (id) => type({ id }) })}
+    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, disabled: edited !== "", onInput: (id) => type({ id }) })}
     ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => type({ name }) })}
     ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), error: noRoles(), onInput: (roleId) => type({ roleId }) })}
     ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => type({ pin }) })}

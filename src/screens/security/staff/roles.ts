@@ -43,6 +43,23 @@ export async function loadRoles(): Promise<Role[]> {
   });
 }
 
+/**
+ * The role that a new employee gets when nobody chooses one. The first is the boss. Whoever is in a hurry later must not make
+ * another boss of a new cashier, nor give him the rights of whoever keeps the books.
+ */
+export function usualRole(
+  roles: readonly Role[],
+  employees: readonly { roleId: string; isActive: boolean }[],
+): string {
+  if (!employees.some(({ roleId }) => isOwnerRole(roleId))) {
+    return roles.find(({ id }) => isOwnerRole(id))?.id ?? "";
+  }
+  const countOf = (role: Role) =>
+    employees.filter(({ roleId, isActive }) => isActive && roleId === role.id).length;
+  const [usual] = roles.filter(({ isFull }) => !isFull).sort((one, other) => countOf(other) - countOf(one));
+  return usual?.id ?? "";
+}
+
 export async function readPermissions(id: string): Promise<Permissions> {
   const role = await answered(getDocFromServer(doc(branchCollection("roles"), id)));
   return allPermissions(id, role.get("permissions"));
