@@ -13,12 +13,19 @@ export interface Call {
 }
 
 /**
- * What is read of somebody who is not signed in, in bytes: a sign-in needs far less. A few MB of nothing but brackets
- * would keep the cloud busy for seconds.
+ * What is read of somebody who is not signed in, in bytes. A sign-in is shorter: it also has to fit the head of a request,
+ * which ends at 16 KB. With more, a few dozen strangers could keep all tills waiting.
  */
-export const LONGEST_OF_STRANGERS = 256 * 1024;
+export const LONGEST_OF_STRANGERS = 20 * 1024;
 
-export class TooLong extends Error {}
+/** Whoever sent that made the mistake, so the cloud's log has no word of it: strangers could fill the disk. */
+export class Unreadable extends Error {
+  status = 400;
+}
+
+export class TooLong extends Unreadable {
+  override status = 413;
+}
 
 /** Deeper than any document can be. */
 const DEEPEST_NESTING = 500;
@@ -36,7 +43,11 @@ export function readJson(text: string): unknown {
     else if (sign === "]" || sign === "}") depth--;
   }
   if (depth > DEEPEST_NESTING) throw new TooLong("The request is nested too deeply.");
-  return JSON.parse(text);
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Unreadable("The request is no JSON.");
+  }
 }
 
 /** A part of the local cloud: says which requests are its own and answers them. */
@@ -49,8 +60,13 @@ export interface Service {
 }
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
+  sendText(response, status, JSON.stringify(body));
+}
+
+/** What is JSON already. */
+export function sendText(response: ServerResponse, status: number, text: string | Buffer): void {
   response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
-  response.end(JSON.stringify(body));
+  response.end(text);
 }
 
 /** Whether a connection comes from this machine itself. */

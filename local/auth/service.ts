@@ -1,7 +1,7 @@
 import { recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { Database } from "../database/types";
-import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
+import { type Call, LONGEST_OF_STRANGERS, readJson, type Service, senderOf, sendJson } from "../http";
 import { type Account, findAccount, findAccountByEmail, isPassword } from "./accounts";
 import type { Tokens } from "./tokens";
 
@@ -62,7 +62,7 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
     if (url.pathname === PROJECT_PATH) return { authorizedDomains: [] };
     const body = await call.text(LONGEST_OF_STRANGERS);
     if (url.pathname === TOKEN_PATH) return refresh(body);
-    const data = recordOf(JSON.parse(body));
+    const data = recordOf(readJson(body));
     const operation = url.pathname.slice(ACCOUNTS_PATH.length);
     if (operation === "signInWithPassword") {
       return signIn(textOf(data.email), String(data.password ?? ""), senderOf(call));

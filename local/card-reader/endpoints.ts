@@ -5,7 +5,7 @@ import type { Fields, Transaction } from "../database/types";
 import { deviceSecretOf } from "../functions/devices";
 import { findOrder, readBranchSettings, type StoredOrder } from "../functions/orders/store";
 import { type FunctionContext, Refusal } from "../functions/types";
-import { type Call, LONGEST_OF_STRANGERS, type Service, sendJson } from "../http";
+import { type Call, LONGEST_OF_STRANGERS, readJson, type Service, sendJson } from "../http";
 import { bookCharge } from "./book";
 import {
   addCharge,
@@ -147,7 +147,7 @@ export function cardEndpoints(cloud: Cloud, { takesSimulated }: { takesSimulated
 
 async function readSent({ request, url, text }: Call): Promise<Fields> {
   if (request.method === "GET") return Object.fromEntries(url.searchParams);
-  return recordOf(JSON.parse(await text(LONGEST_OF_STRANGERS))) as Fields;
+  return recordOf(readJson(await text(LONGEST_OF_STRANGERS))) as Fields;
 }
 
 function deviceOf({ request }: Call, sent: Fields, { database }: Cloud): Device {

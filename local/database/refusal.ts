@@ -1,4 +1,5 @@
 import { messageOf } from "../../src/base/text";
+import { Unreadable } from "../http";
 
 /** Why a request is not carried out, in the words and numbers that the client kit tells apart. */
 const STATUS_CODES = {
@@ -30,6 +31,7 @@ export function permissionDenied(): DatabaseRefusal {
 /** The error as the client kit reads it. One that nobody foresaw makes the client try again later. */
 export function errorOf(error: unknown): { code: number; status: Status; message: string } {
   const status = error instanceof DatabaseRefusal ? error.status : "INTERNAL";
-  if (status === "INTERNAL") console.error("[LOCAL CLOUD] The database failed:", error);
+  if (status === "INTERNAL" && !(error instanceof Unreadable))
+    console.error("[LOCAL CLOUD] The database failed:", error);
   return { code: STATUS_CODES[status], status, message: messageOf(error) };
 }

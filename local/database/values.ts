@@ -98,6 +98,18 @@ export function compareValues(one: Value, other: Value): number {
   return one === null ? 0 : compareLists(listOf(one as Fields), listOf(other as Fields));
 }
 
+/** The same text for equal values and for no others, so that one can be found among thousands. */
+export function keyOf(value: Value): string {
+  if (Array.isArray(value)) return `[${value.map(keyOf)}]`;
+  if (isFields(value)) {
+    const names = Object.keys(value).sort();
+    return `{${names.map((name) => JSON.stringify(name) + keyOf(value[name]!))}}`;
+  }
+  const plain = value instanceof Uint8Array ? Buffer.from(value).toString("base64") : value;
+  // JSON has no infinite numbers
+  return kindOf(value) + (typeof plain === "number" ? String(plain) : JSON.stringify(plain));
+}
+
 /** By code point, as keys are ordered on disk; JavaScript's own order differs beyond the first 65,536 signs. */
 function compareTexts(one: string, other: string): number {
   const length = Math.min(one.length, other.length);

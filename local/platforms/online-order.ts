@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
-import { MINUTE } from "../../src/base/time";
+import { MINUTE, SECOND } from "../../src/base/time";
 import {
   isHostForGuests,
   readOnlineMenu,
@@ -21,7 +21,7 @@ import { placeOrder } from "../functions/orders/place-order";
 import { findOrder, readBranchSettings } from "../functions/orders/store";
 import { findHost, isOrderLink, type OrderPlace } from "../functions/platforms/online-ordering";
 import type { FunctionContext, Sent } from "../functions/types";
-import { type Call, LONGEST_OF_STRANGERS, type Service, senderOf, sendJson } from "../http";
+import { type Call, readJson, type Service, senderOf, sendJson, sendText, Unreadable } from "../http";
 import { keepChannelMenus, withoutSoldOut } from "./channel-menu";
 import { ONLINE_ORDER_PAGE } from "./online-order-page";
 import { findMade, keyOf, noteReplaced, readPlatformOrder } from "./order";
@@ -40,7 +40,7 @@ type Cloud = Omit<FunctionContext, "caller">;
 export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): Service {
   const { database } = cloud;
   const limit = createLimit(cloud.now);
-  const shops: Shops = { cloud, menuOf: keepChannelMenus(database) };
+  const shopAt = keepShops(cloud);
   /** Where staff open the system, its entry page stays, whatever is bound to the name. */
   const isBound = ({ url }: Call) =>
     isHostForGuests(url.host) &&
@@ -74,19 +74,23 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
         return sendJson(response, 404, { error });
       }
       try {
-        const answer = isOrder
-          ? await order(await call.text(LONGEST_OF_STRANGERS), { place, shops, count: limit(senderOf(call)) })
-          : readShop(shops, place).shop;
-        sendJson(response, 200, answer);
+        if (!isOrder) return sendText(response, 200, shopAt(place).text);
+        const count = limit(senderOf(call));
+        sendJson(response, 200, await order(await call.text(LONGEST_ORDER), { place, cloud, shopAt, count }));
       } catch (error) {
+        if (error instanceof Unreadable) throw error;
         sendJson(response, 400, { error: messageOf(error) });
       }
     },
   };
 }
 
+/** In bytes: several times what a hundred dishes with all their options have. */
+const LONGEST_ORDER = 128 * 1024;
+
 /** Whoever wants more than that talks to the restaurant first. */
 const MOST_PORTIONS = 100;
+const TOO_MANY_PORTIONS = `For more than ${MOST_PORTIONS} portions, please call the restaurant.`;
 
 /** So many orders may one sender make within ten minutes: enough for an office, too few to bury a kitchen. */
 const MOST_ORDERS = 10;
@@ -134,12 +138,41 @@ interface OpenShop {
   known?: UberMenu["known"];
 }
 
-interface Shops {
-  cloud: Cloud;
-  menuOf: (place: OrderPlace) => UberMenu;
+interface KeptShop extends OpenShop {
+  /** What a guest's page gets. */
+  text: Buffer;
+  at: number;
 }
 
-function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
+/** What the restaurant changes counts at once; only its closing time can come so much later. */
+const KEPT_FOR = 2 * SECOND;
+
+/** What an online shop is made of: restaurants, branches, and their menus and settings. */
+const IS_OF_SHOP = /^(restaurants\/|branches\/[^/]+($|\/(views|settings)\/))/;
+
+/**
+ * Guests who open a menu in the same moment get the same text. Made anew for each of them, that of a large menu would keep
+ * all tills waiting.
+ */
+function keepShops(cloud: Cloud): (place: OrderPlace) => KeptShop {
+  const menuOf = keepChannelMenus(cloud.database);
+  const kept = new Map<string, KeptShop>();
+  cloud.database.onCommit((changes) => {
+    if (changes.some(({ path }) => IS_OF_SHOP.test(path))) kept.clear();
+  });
+  return (place) => {
+    const key = `${place.branch}/${place.viewId}`;
+    const at = cloud.now();
+    const before = kept.get(key);
+    if (before && Math.abs(at - before.at) < KEPT_FOR) return before;
+    const open = readShop(cloud, place, menuOf);
+    const shop = { ...open, text: Buffer.from(JSON.stringify(open.shop)), at };
+    kept.set(key, shop);
+    return shop;
+  };
+}
+
+function readShop(cloud: Cloud, place: OrderPlace, menuOf: (place: OrderPlace) => UberMenu): OpenShop {
   const { branch, viewId } = place;
   const [reader, now] = [cloud.database, cloud.now()];
   const view = reader.get(`branches/${branch}/views/${viewId}`)?.fields ?? {};
@@ -168,19 +201,21 @@ function readShop({ cloud, menuOf }: Shops, place: OrderPlace): OpenShop {
 
 interface Ordering {
   place: OrderPlace;
-  shops: Shops;
+  cloud: Cloud;
+  shopAt: (place: OrderPlace) => OpenShop;
   count: (key: string) => () => void;
 }
 
-async function order(text: string, { place, shops, count }: Ordering): Promise<object> {
-  const { cloud } = shops;
-  const sent = recordOf(JSON.parse(text));
+async function order(text: string, { place, cloud, shopAt, count }: Ordering): Promise<object> {
+  const sent = recordOf(readJson(text));
   const { name, phone, lines, cents: told } = sent;
+  // refused before any work: tills would wait for it
+  if (Array.isArray(lines) && lines.length > MOST_PORTIONS) throw new Error(TOO_MANY_PORTIONS);
   // it may have taken the last portion, or the last minute
   const channel = { branch: place.branch, channel: "online" };
   const made = findMade(cloud.database, channel, sent);
   if (made) return { ...answerOf(made.answer, place, cloud.database), key: made.key };
-  const { shop, known } = readShop(shops, place);
+  const { shop, known } = shopAt(place);
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);
   const customerName = textOf(name).slice(0, 80);
@@ -199,7 +234,7 @@ async function order(text: string, { place, shops, count }: Ordering): Promise<o
     );
   }
   if (items.reduce((sum, { quantity }) => sum + quantity, 0) > MOST_PORTIONS) {
-    throw new Error(`For more than ${MOST_PORTIONS} portions, please call the restaurant.`);
+    throw new Error(TOO_MANY_PORTIONS);
   }
   const metadata = {
     source: "online",

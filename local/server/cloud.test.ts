@@ -562,7 +562,7 @@ test("pages carry their settings, and nothing outside their folder is served", a
 
 test("what a stranger sends is not read, or costs little", async () => {
   const { email } = await addRestaurant(cloud.database);
-  const password = `a${"\u0301\u0316".repeat(60_000)}`;
+  const password = `a${"\u0301\u0316".repeat(4_000)}`;
   const brackets = "[".repeat(1_000_000);
   type Case = [path: string, body: string | URLSearchParams, answer: string];
   // seconds each, if it were prepared for its hash
@@ -582,6 +582,9 @@ test("what a stranger sends is not read, or costs little", async () => {
     ],
     ["/google.firestore.v1.Firestore/Write/channel", `req0___data__=${brackets}`, "more than"],
     ["/securetoken.googleapis.com/v1/token", brackets, "more than"],
+    ["/google.firestore.v1.Firestore/Write/channel", "a&".repeat(100_000), "too many fields"],
+    ["/identitytoolkit.googleapis.com/v1/accounts:lookup", brackets.slice(0, 20_000), "too deeply"],
+    ["/cards/terminalping", brackets.slice(0, 20_000), "too deeply"],
   ];
   for (const [path, body, answer] of cases) {
     expect(await (await fetch(cloud.address + path, { method: "POST", body })).text()).toContain(answer);
@@ -589,7 +592,7 @@ test("what a stranger sends is not read, or costs little", async () => {
 });
 
 test("one device cannot keep all others waiting", async () => {
-  const { email, password } = await addRestaurant(cloud.database);
+  const { email, password, branch } = await addRestaurant(cloud.database);
   const { auth, call, signIn } = device();
   await signIn(email, password);
   await expect(call("syncOrderOps", { ops: Array(201).fill({}) })).rejects.toThrow("200 operations");
@@ -604,6 +607,12 @@ test("one device cannot keep all others waiting", async () => {
     });
     expect(answer.status).toBe(413);
   }
+  const values = Array.from({ length: 600 }, (_, entry) => ({ integerValue: String(entry) }));
+  const updateTransforms = ["a", "b"].map((fieldPath) => ({ fieldPath, appendMissingElements: { values } }));
+  const update = { name: `${ROOT}/branches/${branch}/settings/lists`, fields: {} };
+  const body = JSON.stringify({ writes: [{ update, updateTransforms }] });
+  const answer = await fetch(`${cloud.address}/v1/${ROOT}:commit`, { method: "POST", headers, body });
+  expect(await answer.text()).toContain("At most 1000 entries");
 });
 
 test("a browser that closes in the middle of a request is no failure of the cloud", async () => {

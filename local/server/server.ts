@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { type Call, isNameOfNetwork, isOwnPage, type Service, sendJson, TooLong } from "../http";
+import { type Call, isNameOfNetwork, isOwnPage, type Service, sendJson, TooLong, Unreadable } from "../http";
 
 export interface RunningServer {
   /** "http://localhost:8080" */
@@ -71,10 +71,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, served
   try {
     await serve(request, response, served);
   } catch (error) {
-    if (error instanceof TooLong) {
+    if (error instanceof Unreadable) {
       // the rest is not read, so nothing that comes after it on this connection would be
       response.setHeader("connection", "close");
-      return sendJson(response, 413, { error: error.message });
+      return sendJson(response, error.status, { error: error.message });
     }
     // without what follows the path, which may hold a link's token
     console.error(`[LOCAL CLOUD] ${request.method} ${request.url?.split("?")[0]} failed:`, error);

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
-import { type Call, LONGEST_OF_STRANGERS, readJson } from "../../http";
+import { type Call, LONGEST_OF_STRANGERS, readJson, TooLong } from "../../http";
 import { errorOf } from "../refusal";
 
 /**
@@ -58,6 +58,19 @@ const LONGEST_ANSWER = 1_000_000;
 
 /** Messages of somebody who is not signed in: each costs the time of all others, and none is granted anything. */
 const MOST_OF_STRANGERS = 100;
+
+/** Nobody is signed in before his first request is read, in which the kit sends up to 1,000 messages. */
+const LONGEST_FIRST = 256 * 1024;
+const MOST_FIELDS = 1_100;
+
+async function readForm(call: Call, session: Session | undefined): Promise<URLSearchParams> {
+  if (call.request.method !== "POST") return new URLSearchParams();
+  if (session?.isTrusted) return new URLSearchParams(await call.text());
+  const text = await call.text(LONGEST_FIRST);
+  if (text.split("&", MOST_FIELDS + 1).length > MOST_FIELDS)
+    throw new TooLong("The request has too many fields.");
+  return new URLSearchParams(text);
+}
 
 /** Answers the requests of all channels. `open` is given the client's sign-in, if there is one. */
 export function createChannels(
@@ -133,7 +146,8 @@ export function createChannels(
     for (const [name, text] of form) {
       const [, at] = /^req(\d+)___data__$/.exec(name) ?? [];
       if (at === undefined || first + Number(at) < session.received) continue;
-      if (!session.isTrusted && session.received >= MOST_OF_STRANGERS) return;
+      const isTooMuch = session.received >= MOST_OF_STRANGERS || text.length > LONGEST_OF_STRANGERS;
+      if (!session.isTrusted && isTooMuch) return;
       session.received = first + Number(at) + 1;
       session.work = session.work.then(() => carryOut(session, text));
     }
@@ -175,8 +189,7 @@ export function createChannels(
     response.setHeader("cache-control", "no-store");
     const id = url.searchParams.get("SID");
     const session = sessions.get(id ?? "");
-    const longest = session?.isTrusted ? undefined : LONGEST_OF_STRANGERS;
-    const form = new URLSearchParams(request.method === "POST" ? await call.text(longest) : "");
+    const form = await readForm(call, session);
     if (id === null) start(call, form);
     else if (url.searchParams.get("TYPE") === "terminate") {
       if (session) end(session);

@@ -3,7 +3,7 @@ import { delay } from "../../../src/base/wait";
 import type { Caller } from "../../functions/types";
 import { DatabaseRefusal, permissionDenied } from "../refusal";
 import type { Database, Fields, StoredDocument, Timestamp, Transaction, Value } from "../types";
-import { compareTimes, compareValues, editCopy, fieldAt, fieldNames } from "../values";
+import { compareTimes, editCopy, fieldAt, fieldNames, keyOf } from "../values";
 import {
   listAt,
   readFieldPath,
@@ -60,7 +60,7 @@ export interface CommitContext {
 }
 
 const MOST_WRITES = 500;
-/** Each is compared with all others of the list, and everybody waits meanwhile. */
+/** So many entries of lists come or go in one request: everybody waits meanwhile. */
 const MOST_ENTRIES = 1_000;
 
 /** Carries out all writes of a batch or none. */
@@ -71,6 +71,12 @@ export async function commitWrites(
 ): Promise<WriteAnswer> {
   if (writes.length > MOST_WRITES) {
     throw new DatabaseRefusal("INVALID_ARGUMENT", `A batch holds at most ${MOST_WRITES} writes.`);
+  }
+  const entries = writes
+    .flatMap((write) => listAt(write, "updateTransforms"))
+    .reduce<number>((sum, transform) => sum + sentEntries(transform).length, 0);
+  if (entries > MOST_ENTRIES) {
+    throw new DatabaseRefusal("INVALID_ARGUMENT", `At most ${MOST_ENTRIES} entries of lists change at once.`);
   }
   await awaitLate(access, () =>
     writes.map((write) => {
@@ -133,8 +139,14 @@ function changedFields(
     const names = fieldNames(readFieldPath(path));
     edited.set(names, fieldAt(given, names));
   }
+  const changed = new Set<string>();
   const results = listAt(write, "updateTransforms").map((transform) => {
     const names = fieldNames(readFieldPath((transform as TypedValue).fieldPath));
+    // a long list would be read through each time
+    if (changed.has(names.join("\n"))) {
+      throw new DatabaseRefusal("INVALID_ARGUMENT", `One write changes ${names.join(".")} twice.`);
+    }
+    changed.add(names.join("\n"));
     const { value, result } = transformed(root, transform as TypedValue, fieldAt(edited.fields, names), time);
     edited.set(names, value);
     return result;
@@ -142,33 +154,37 @@ function changedFields(
   return { fields: edited.fields, results };
 }
 
+/** What a transform adds to a list or takes out of it. */
+function sentEntries(transform: unknown): unknown[] {
+  const { appendMissingElements, removeAllFromArray } = recordOf(transform);
+  return listAt(appendMissingElements ?? removeAllFromArray, "values");
+}
+
 function transformed(
   root: string,
-  { setToServerValue, increment, appendMissingElements, removeAllFromArray }: TypedValue,
+  transform: TypedValue,
   current: Value | undefined,
   time: Timestamp,
 ): { value: Value; result: Value } {
+  const { setToServerValue, increment, appendMissingElements, removeAllFromArray } = transform;
   if (setToServerValue === "REQUEST_TIME") return { value: time, result: time };
   if (increment) {
     const sum = Number(readValue(root, increment)) + (typeof current === "number" ? current : 0);
     return { value: sum, result: sum };
   }
+  if (!appendMissingElements && !removeAllFromArray)
+    throw new DatabaseRefusal("UNIMPLEMENTED", "This change is not served here.");
   const list = Array.isArray(current) ? current : [];
-  const sent = listAt(appendMissingElements ?? removeAllFromArray, "values");
-  if (sent.length > MOST_ENTRIES) {
-    throw new DatabaseRefusal(
-      "INVALID_ARGUMENT",
-      `At most ${MOST_ENTRIES} entries of a list change at once.`,
-    );
-  }
-  const entries = sent.map((entry) => readValue(root, entry));
-  const isIn = (entry: Value, others: Value[]) => others.some((other) => compareValues(entry, other) === 0);
+  const sent = new Map(
+    sentEntries(transform).map((entry) => {
+      const value = readValue(root, entry);
+      return [keyOf(value), value] as const;
+    }),
+  );
   // the client works a list's new value out by itself
-  if (removeAllFromArray) return { value: list.filter((entry) => !isIn(entry, entries)), result: null };
-  if (!appendMissingElements) throw new DatabaseRefusal("UNIMPLEMENTED", "This change is not served here.");
-  const joined = [...list];
-  for (const entry of entries) if (!isIn(entry, joined)) joined.push(entry);
-  return { value: joined, result: null };
+  if (removeAllFromArray) return { value: list.filter((entry) => !sent.has(keyOf(entry))), result: null };
+  for (const entry of list) sent.delete(keyOf(entry));
+  return { value: [...list, ...sent.values()], result: null };
 }
 
 function checkCondition(
