@@ -66,4 +66,11 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
   // the next copy takes the place of the first, with all its parts
   await backUpMenu(place, say);
   await expect.poll(parts).toBe(5);
+
+  // of a menu that has quick items alone, nothing comes from the one that the branch had before
+  const quick = { branch, viewId: "counter" };
+  await setDoc(doc(cloud.database, `branches/${branch}/newmenu/menustate`), menu);
+  await setDoc(doc(cloud.database, `${menuPathFor(quick)}/m2QuickItems/cola`), itemOf("cola", 2));
+  const { contents } = await backUpMenu(quick, say);
+  expect([contents.menu, contents.items]).toEqual([{}, { cola: itemOf("cola", 2) }]);
 }, 60_000);

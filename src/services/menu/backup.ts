@@ -50,12 +50,14 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
   const own = contentsOf(documents);
   let { menu } = own;
   let source = `views/${place.viewId}/menu/menustate`;
-  if (Object.keys(menu).length === 0) {
+  // one of quick items can do without that document, and has nothing of the branch's older menu
+  const isQuick = Object.keys(own.items).length > 0;
+  if (Object.keys(menu).length === 0 && !isQuick) {
     say("View menu empty, trying legacy path…");
     menu = (await readDocument(legacyMenuPathFor(place.branch))).data() ?? {};
     source = "newmenu/menustate";
   }
-  if (Object.keys(menu).length === 0) {
+  if (Object.keys(menu).length === 0 && !isQuick) {
     throw new Error("No menu data found for this view (checked view path + legacy path)");
   }
   const contents: BackupContents = {

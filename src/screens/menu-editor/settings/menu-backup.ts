@@ -8,23 +8,40 @@ import { SAVED_LATER } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
 import { type BackupContents, contentsOf } from "../../../services/menu/rules/backup";
 import { joinMenu } from "../../../services/menu/rules/cards/join";
+import { formatViewOptionLabel, readOrderViews, type View } from "../../../services/menu/views";
 import { confirmPassword } from "../../../services/sign-in/confirm-password";
 import { button } from "../../../ui/controls/button";
+import { selectField } from "../../../ui/controls/field";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
 import { takeMenu } from "../menu/menu";
 import { getState } from "../state";
 import type { OpenSection } from "./section";
 
-/** A copy of the menu on screen, for the evening on which somebody has ruined it. */
-export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
+/** A copy of a menu, for the evening on which somebody has ruined it: of the one on screen, or of one that New Order sells. */
+export const menuBackupSection: OpenSection = ({ branch, views, redraw }) => {
   let busy: "update" | "restore" | undefined;
   let status = { text: "", look: "" };
   const say = (text: string, look = "") => {
     status = { text, look };
     redraw();
   };
-  const place = (): Place => ({ branch, viewId: getState().viewId || "main" });
+  let ofCounters: readonly View[] = [];
+  readOrderViews(branch).then(
+    (known) => {
+      ofCounters = known;
+      redraw();
+    },
+    (error) => console.warn("[MENU] The counters' menus are not known:", error),
+  );
+  const choices = (): readonly View[] => {
+    const { viewId } = getState();
+    const own = views()?.find(({ id }) => id === viewId) ?? { id: viewId, name: viewId };
+    return [...(viewId === "" ? [] : [own]), ...ofCounters.filter(({ id }) => id !== viewId)];
+  };
+  let chosen = "";
+  const menu = (): View =>
+    choices().find(({ id }) => id === chosen) ?? choices()[0] ?? { id: "main", name: "main" };
 
   const run = async (action: "update" | "restore", work: () => Promise<void>) => {
     if (busy) return;
@@ -47,24 +64,26 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
   };
 
   const update = async () => {
-    const at = place();
+    const { id: viewId, name } = menu();
+    const at: Place = { branch, viewId };
     const isSure = await askConfirm({
       title: "Menu Backup",
-      message: `Update the backup copy for view "${at.viewId}"?\nThis will overwrite the previous backup.`,
+      message: `Update the backup copy for view "${name}"?\nThis will overwrite the previous backup.`,
     });
     if (!isSure) return;
     say("Verifying password…");
     if (!(await confirmPassword())) return say("Password confirmation cancelled.");
     const { source, contents } = await backUpMenu(at, say);
-    const { menu, layouts, items } = contents;
-    const summary = `Menu: ${countOf(menu)} fields, Layout: ${countOf(layouts)}, QuickItems: ${countOf(items)}`;
+    const { menu: fields, layouts, items } = contents;
+    const summary = `Menu: ${countOf(fields)} fields, Layout: ${countOf(layouts)}, QuickItems: ${countOf(items)}`;
     say(`✅ Backup saved — ${summary}`, "setting-done");
-    const text = `✅ Backup saved for view "${at.viewId}"\nSource: ${source}\n${summary}`;
+    const text = `✅ Backup saved for view "${name}"\nSource: ${source}\n${summary}`;
     showToast(text, "success", { place: "top" });
   };
 
   const restore = async () => {
-    const at = place();
+    const { id: viewId, name } = menu();
+    const at: Place = { branch, viewId };
     say("Verifying password…");
     if (!(await confirmPassword())) return say("Password confirmation cancelled.");
     say("Reading backup…");
@@ -75,7 +94,7 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
       message: [
         `Backup date: ${dateText(backup.at)}`,
         `Source: ${backup.source}`,
-        `View: ${at.viewId}`,
+        `View: ${name}`,
         "",
         `The backup has ${sizeText(backup.contents)}. Now there are ${sizeText(contentsOf(now))}.`,
         "This will OVERWRITE the current menu!",
@@ -89,15 +108,24 @@ export const menuBackupSection: OpenSection = ({ branch, redraw }) => {
     takeMenu();
     if (end === "later") return say(SAVED_LATER, "setting-waiting");
     say(`✅ Fully restored at ${new Date().toLocaleTimeString()}`, "setting-done");
-    showToast(`✅ Menu restored from backup for view "${at.viewId}".`, "success", { place: "top" });
+    showToast(`✅ Menu restored from backup for view "${name}".`, "success", { place: "top" });
   };
 
   return {
     content: () => {
-      const { views, viewId } = getState();
-      const name = views?.find(({ id }) => id === viewId)?.name ?? (viewId || "main");
       return html`<div class="setting-body">
-        <p>A copy of the menu "${name}", with its pages and layout. Both buttons ask for the password of this account.</p>
+        <p>A copy of a menu, with its pages and layout. Both buttons ask for the password of this account.</p>
+        ${selectField({
+          name: "menuBackupView",
+          label: "Menu",
+          value: menu().id,
+          options: choices().map((view) => ({ value: view.id, label: formatViewOptionLabel(view) })),
+          disabled: busy !== undefined,
+          onInput(viewId) {
+            chosen = viewId;
+            say("");
+          },
+        })}
         <div class="menu-backup">
           ${button({ id: "updateMenuBackupBtn", label: "Update Backup", busy: busy === "update", onTap: () => void run("update", update) })}
           ${button({ id: "restoreMenuBackupBtn", label: "Restore from Backup", busy: busy === "restore", onTap: () => void run("restore", restore) })}
