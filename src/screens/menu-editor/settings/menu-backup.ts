@@ -147,6 +147,8 @@ function sizeText({ menu, submenus, items }: Omit<BackupContents, "layouts">): s
   const { kioskMenuData, kioskSubmenus } = joinMenu({ menustate: menu, ...submenus });
   const pages = Object.values(kioskSubmenus);
   const cards = pages.reduce((sum, page) => sum + (page.cards?.length ?? 0), 0);
-  const quick = countOf(items) > 0 ? ` and ${countOf(items)} quick items` : "";
-  return `${kioskMenuData.categories?.length ?? 0} categories with ${cards} cards${quick}`;
+  const categories = kioskMenuData.categories?.length ?? 0;
+  const quick = countOf(items) > 0 ? [`${countOf(items)} quick items`] : [];
+  const ofCards = categories + cards > 0 || quick.length === 0;
+  return [...(ofCards ? [`${categories} categories with ${cards} cards`] : []), ...quick].join(" and ");
 }
