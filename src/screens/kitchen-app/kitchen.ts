@@ -7,7 +7,7 @@ import { branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followRecords } from "../../services/cloud/follow";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
-import { readCounters } from "../../services/kitchen-print/bindings";
+import { readCounters } from "../../services/kitchen-print/counters";
 import type { Job } from "../../services/kitchen-print/jobs/consumer";
 import { queueJob } from "../../services/kitchen-print/jobs/queue";
 import { enqueuePrintOrder } from "../../services/kitchen-print/print";
@@ -17,7 +17,6 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
-import { deviceForPrinter } from "../../services/kitchen-print/rules/bindings";
 import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import {
@@ -26,6 +25,7 @@ import {
   originsOf,
   startOfCooking,
 } from "../../services/kitchen-print/rules/to-cook";
+import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
@@ -66,7 +66,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   /** In the morning a counter that has just been switched on is still known as off. */
   const findCountersFor = async (printers: readonly KitchenPrintV2Printer[]) => {
-    if (printers.some(({ id }) => deviceForPrinter(counters, id)?.isOff)) await readCountersAnew();
+    if (printers.some((printer) => whoPrints(printer, counters).counter?.isOff)) await readCountersAnew();
   };
 
   /**
@@ -127,7 +127,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     order: PrintedOrder,
     { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
   ): Promise<boolean> => {
-    const target = deviceForPrinter(counters, printer.id);
+    const { counter: target } = whoPrints(printer, counters);
     if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
     return queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
   };

@@ -1,5 +1,7 @@
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
+import { describeDevice } from "../devices/binding";
+import { isOtherComputer, otherComputerChanged } from "../devices/other-computer";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { isCancelled } from "../orders/rules/state";
@@ -60,12 +62,26 @@ export function startPrintJobs(branch: string): void {
       if (tickets.delete(trouble.jobId)) show(sentence, tickets);
     if (trouble.sentence !== undefined && !isForNobody(trouble)) add(trouble);
   });
+  tellOfOtherComputer();
   startPanelPrintJobs(branch);
   const lookAtKitchen = watchKitchen();
   setInterval(
     () => lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error))),
     30 * SECOND,
   );
+}
+
+/** A repaired computer goes on selling, and its tickets are no longer its own. */
+function tellOfOtherComputer(): void {
+  let takeAway = () => {};
+  otherComputerChanged.listen(() => {
+    takeAway();
+    if (!isOtherComputer()) return;
+    takeAway = showPanelWarningBanner(
+      `${describeDevice()} is another computer now: this one prints only tickets that have waited for a minute. To work as ${describeDevice()} here, log out and choose it again.`,
+      { persist: false, isLast: true },
+    );
+  });
 }
 
 /** The kitchen has read by now that the order is cancelled, and would cook what it reads next. */

@@ -4,7 +4,7 @@ import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { readMatches, readNewest } from "../cloud/records";
 import { isSilentDevice } from "../devices/heartbeat";
 import { isDeviceActive } from "../devices/rules/device-types";
-import { findUnprinted } from "../kitchen-print/bindings";
+import { findUnprinted } from "../kitchen-print/counters";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
 import { isKv2CloudPrintJob, type PrintJob } from "../kitchen-print/rules/job";

@@ -92,6 +92,8 @@ interface NewDevice {
   printSinkDeviceId?: string;
   printProfileId?: string;
   kioskExitPassword?: string;
+  /** The browser that it was made for. */
+  chosenBy?: string;
 }
 
 export function newDeviceId(): string {
@@ -106,7 +108,7 @@ export async function createDevice({ deviceId, type, ...details }: NewDevice): P
   if (kioskExitPassword !== "" && kioskExitPassword.length < 4) {
     throw new Error("kioskExitPassword must be at least 4 characters");
   }
-  const { name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId } = details;
+  const { name, pin, stripeReaderId, stripeLocationId, m2ReaderHint, printSinkDeviceId, chosenBy } = details;
   const optional = {
     name,
     pin,
@@ -115,6 +117,7 @@ export async function createDevice({ deviceId, type, ...details }: NewDevice): P
     m2ReaderHint,
     printSinkDeviceId,
     kioskExitPassword,
+    chosenBy,
     printProfileId: printProfileOf(details.printProfileId),
   };
   const device = {

@@ -6,6 +6,7 @@ import { callFunction } from "../cloud/client";
 import { getAllowedBranches, setActiveBranch } from "../identity/context";
 import { findBranchCode } from "../identity/rules/restaurant-record";
 import { bindDevice, getKioskExitPassword, getStoredDeviceId } from "./binding";
+import { chosenHere, noteChosenHere } from "./other-computer";
 import {
   createDevice,
   type DeviceRecord,
@@ -39,6 +40,7 @@ export async function selectDeviceForSetup({ id, branchCode }: DeviceRecord): Pr
     askForSecret(id, ["generateDeviceSecret", "createDeviceSecret"]),
   ]);
   if (!answer.valid) throw new Error(REASONS[answer.reason]);
+  await noteChosenHere(answer.device);
   bind(answer.device, secret);
 }
 
@@ -62,6 +64,7 @@ export async function createDeviceForSetup(form: DeviceForm): Promise<void> {
   const boundBefore = getStoredDeviceId();
   const device = await createDevice({
     ...form,
+    ...chosenHere(),
     deviceId: idOfNewDevice(branchCode),
     branchCode,
     name: name || getDeviceNameSuggestion(type),

@@ -1,32 +1,24 @@
 import { doc, serverTimestamp, setDoc } from "firebase/firestore";
-import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { readJson, writeJson } from "../../base/store";
-import { asRecord, isRecord, textOf, wordOf } from "../../base/text";
+import { asRecord, isRecord } from "../../base/text";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
-import { isSilentDevice } from "../devices/heartbeat";
-import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
-import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
-import { readSettings } from "../platform/settings";
 import type { PrintedOrder } from "../printing/rules/order";
 import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
 import { getKitchenPrinters } from "./printers";
 import {
-  deviceForPrinter,
   kv2PrinterIdFromJob,
   NO_BINDINGS,
   type PanelPrintV2DeviceConfig,
-  type PrintingDevice,
-  printerOnDevice,
   sanitizeBindings,
 } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
-import type { KitchenPrintV2Printer } from "./rules/printers";
+import { printerHere, printersFor } from "./rules/who-prints";
 
 /** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
 
@@ -84,72 +76,6 @@ export async function loadBindings(deviceId: string): Promise<PanelPrintV2Device
   return readBindings(document.data()) ?? NO_BINDINGS;
 }
 
-/** Why the branch's kitchen printers print no tickets, or not all of them, and what to do; empty when they do. */
-export async function findTicketGap(): Promise<string> {
-  const devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
-  if (!devices.some(({ type }) => type === "kitchen")) {
-    const where = readSettings().localCloud ? "open /kitchen-app.html there, and" : "open its app there, and";
-    return `No screen works in the kitchen yet: ${where} tickets are printed.`;
-  }
-  const counters = await readCounters(devices);
-  const names = getKitchenPrinters()
-    .filter((printer) => isUnprinted(printer, counters) || isGuessed(printer, counters))
-    .map(({ name }) => `"${name}"`)
-    .join(", ");
-  return names && `No counter prints ${names} yet: tick it under "Device printers".`;
-}
-
-/** The branch's kitchen printers that no counter prints. */
-export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
-  const counters = await readCounters(await getBranchDevicesForPicker([getRestaurantContext().branch]));
-  return getKitchenPrinters().filter((printer) => isUnprinted(printer, counters));
-}
-
-/** Without any counter the kitchen prints by itself. */
-const isUnprinted = ({ id }: KitchenPrintV2Printer, counters: readonly Counter[]) =>
-  counters.length > 0 && !deviceForPrinter(counters, id)?.isTill;
-
-/** It is plugged in at one counter, and its tickets go to another one, which nobody has set up. */
-function isGuessed({ id, connectionType }: KitchenPrintV2Printer, counters: readonly Counter[]): boolean {
-  const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
-  const counter = deviceForPrinter(counters, id);
-  return connectionType === "usb" && counters.some(isSetUp) && counter !== undefined && !isSetUp(counter);
-}
-
-interface Counter extends PrintingDevice {
-  id: string;
-  name: string;
-}
-
-/** Which counters still print for these printers at another address, and where that is changed; empty when none does. */
-export async function findOtherAddresses(printers: readonly KitchenPrintV2Printer[]): Promise<string> {
-  if (printers.length === 0) return "";
-  const counters = await readCounters(await getBranchDevicesForPicker([getRestaurantContext().branch]));
-  const others = printers.flatMap((printer) =>
-    counters
-      .filter(({ bindings }) => {
-        const own = bindings.bindings.find(({ printerId }) => printerId === printer.id);
-        const hasOwn = own?.enabled && own.connectionType !== "usb" && own.ipAddress !== "";
-        return hasOwn && (own.ipAddress !== printer.ipAddress || own.port !== printer.port);
-      })
-      .map(({ name }) => `${name} keeps its own address for "${printer.name}".`),
-  );
-  return others.length > 0 ? `${others.join(" ")} Change it under "Device printers".` : "";
-}
-
-/** The devices that the kitchen may ask for tickets. */
-export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
-  return Promise.all(
-    devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
-      id: device.id,
-      name: textOf(device.name) || device.id,
-      bindings: await loadBindings(device.id),
-      isTill: wordOf(device.type) === "register",
-      isOff: isSilentDevice(device, currentTime()),
-    })),
-  );
-}
-
 export async function saveBindings(deviceId: string, config: object): Promise<PanelPrintV2DeviceConfig> {
   if (deviceId === "") throw new Error("Missing branch or device");
   const next = sanitizeBindings(config);
@@ -163,11 +89,30 @@ export async function saveBindings(deviceId: string, config: object): Promise<Pa
   return next;
 }
 
+const DELETED: TicketResult = {
+  success: false,
+  error: "The printer was deleted.",
+  help: "The ticket's printer was deleted in Printer Setup. Its dishes are on the main printer's ticket.",
+};
+
 /** Prints a ticket that another device asked for, on this device's hardware. */
 export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>): Promise<TicketResult> {
   const id = kv2PrinterIdFromJob(job);
   if (id === "") return { success: false, error: "Missing kv2 printer id" };
-  const printer = printerOnDevice(getKitchenPrinters(), findOwnBindings() ?? NO_BINDINGS, id);
-  if (!printer) return { success: false, error: `Device not configured for printer "${id}"` };
-  return printToPrinter(order, withCopiesOf(printer, job), { reason: "cloud-job" });
+  const own = findOwnBindings() ?? NO_BINDINGS;
+  const printers = printersFor({ ...job, orderPayload: order }, getKitchenPrinters());
+  for (const printer of printers) {
+    const here = printerHere(printer, own);
+    if (!here) return { success: false, error: `Device not configured for printer "${printer.id}"` };
+    const result = await printToPrinter(order, withCopiesOf(here, job), { reason: "cloud-job" });
+    if (!result.success) return own.bindings.length > 0 ? withPlace(result) : result;
+  }
+  return printers.length > 0 ? { success: true, error: null } : DELETED;
+}
+
+/** A counter that was set up has its own entry for the printer: to change the branch's would be in vain. */
+function withPlace(result: TicketResult): TicketResult {
+  if (result.success || !result.help) return result;
+  const place = "in Settings, Printer Setup";
+  return { ...result, help: result.help.replace(`${place}.`, `${place}, under "Device printers".`) };
 }

@@ -3,7 +3,8 @@ import { beforeAll, expect, test } from "vitest";
 import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
-import { findTicketGap, saveBindings } from "./bindings";
+import { saveBindings } from "./bindings";
+import { findTicketGap } from "./counters";
 import { saveKitchenPrinters, takeKitchenPrinters } from "./printers";
 
 beforeAll(async () => {
@@ -25,9 +26,14 @@ test("who plugs a station in at one counter hears that its tickets would go to a
   const devices = branchCollection("devices");
   for (const type of ["kitchen", "register"]) await setDoc(doc(devices, type), { type });
   const usb = { connectionType: "usb", printerName: "POS-80" };
-  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "kitchen" }, { id: "pass", name: "Pass", ...usb }] });
+  takeKitchenPrinters({
+    kitchenPrintV2Printers: [
+      { id: "kitchen", ...usb },
+      { id: "pass", name: "Pass", ...usb },
+    ],
+  });
   expect(await findTicketGap(), "nobody has chosen a counter").toBe("");
   await setDoc(doc(devices, "front"), { type: "register" });
-  await saveBindings("front", { bindings: [{ printerId: "kitchen", enabled: true }] });
+  await saveBindings("front", { bindings: [{ printerId: "kitchen", enabled: true, ...usb }] });
   expect(await findTicketGap()).toBe('No counter prints "Pass" yet: tick it under "Device printers".');
 });

@@ -9,7 +9,7 @@ import {
   mergePrinters,
   printersIn,
   sanitizePrinters,
-  withNewGroups,
+  withNews,
 } from "./rules/printers";
 
 /** The branch's kitchen printers as its settings have them. Tickets go by these, whatever somebody types into a form. */
@@ -54,7 +54,7 @@ export async function saveKitchenPrinters(
   await changeBranchSettings(getRestaurantContext().branch, (settings) => {
     const stored = printersIn(settings) ?? [];
     const merged = sanitizePrinters(mergePrinters(before, sanitizePrinters(mine), stored));
-    next = withNewGroups(merged, stored, currentTime());
+    next = withNews(merged, stored, currentTime());
     return { kitchenPrintV2Printers: next, kitchenPrintV2UpdatedAt: serverTimestamp() };
   });
   takeKitchenPrinters({ kitchenPrintV2Printers: next });

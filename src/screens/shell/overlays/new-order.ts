@@ -184,7 +184,7 @@ async function tellOfNoKitchen(): Promise<void> {
   if (isKitchenLookedFor) return;
   const [{ areKitchenPrintersKnown, getKitchenPrinters }, { findTicketGap }] = await Promise.all([
     import("../../../services/kitchen-print/printers"),
-    import("../../../services/kitchen-print/bindings"),
+    import("../../../services/kitchen-print/counters"),
   ]);
   if (!areKitchenPrintersKnown() || getKitchenPrinters().length > 0) return;
   const gap = await findTicketGap();

@@ -7,25 +7,22 @@ import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
+import { followOtherComputer, isOtherComputer, otherComputerChanged } from "../../devices/other-computer";
 import { getBranchDevicesForPicker } from "../../devices/registry";
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
-import {
-  findOwnBindings,
-  followOwnBindings,
-  ownBindingsChanged,
-  printCloudJob,
-  readCounters,
-} from "../bindings";
+import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
+import { readOtherCounters } from "../counters";
 import {
   areKitchenPrintersKnown,
   followKitchenPrinters,
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../printers";
-import { deviceForPrinter, kv2PrinterIdFromJob, mayPrintJob } from "../rules/bindings";
+import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
+import { type Counter, canPrint, canTakeOver, offSince, stationsFor, whoPrints } from "../rules/who-prints";
 import { consumeJobs, followOpenJobs, type Job, MOST_FAILED } from "./consumer";
 
 export interface TicketTrouble {
@@ -62,22 +59,21 @@ export function startPanelPrintJobs(branch: string): () => void {
   let findPrintAgain: OwnJobs["findPrintAgain"] = () => undefined;
   // somebody's own browser has none, and no printers either
   if (deviceId !== "") {
-    const canPrint = (job: Job) => {
-      const own = findOwnBindings();
-      return (
-        !isPanelRoutedJob(job) &&
-        own !== undefined &&
-        mayPrintJob(own, job) &&
-        (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job))
-      );
-    };
-    const takes = (job: Job) => textOf(job.targetDeviceId) === deviceId && canPrint(job);
-    /** No other till has begun with it, and this one was set up for its printer, too. */
-    const canTakeOver = (job: Job) => {
-      const printerId = kv2PrinterIdFromJob(job);
-      const isTicked = findOwnBindings()?.bindings.some((own) => own.enabled && own.printerId === printerId);
-      return job.status === "pending" && textOf(job.targetDeviceId) !== deviceId && isTicked;
-    };
+    const isPrintedHere = (job: Job) =>
+      !isPanelRoutedJob(job) &&
+      (areKitchenPrintersKnown() || !isKv2CloudPrintJob(job)) &&
+      canPrint(job, getKitchenPrinters(), findOwnBindings());
+    /** The other computer that is this device now has its printers: this one takes what is left lying there. */
+    const isLeftLying = (job: Job) => ageOf(job, currentTime()) > MINUTE;
+    const takes = (job: Job) =>
+      textOf(job.targetDeviceId) === deviceId &&
+      isPrintedHere(job) &&
+      (isOtherComputer() === false || isLeftLying(job));
+    /** No other till has begun with it. */
+    const isLeftElsewhere = (job: Job) =>
+      job.status === "pending" &&
+      textOf(job.targetDeviceId) !== deviceId &&
+      canTakeOver(job, getKitchenPrinters(), findOwnBindings());
     const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
     const consumer = consumeJobs({
       deviceId,
@@ -101,12 +97,16 @@ export function startPanelPrintJobs(branch: string): () => void {
     isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
-      consumer.isAtWork() && canPrint(job) && (job.status === "error" ? isHere(job) : canTakeOver(job))
+      consumer.isAtWork() &&
+      isPrintedHere(job) &&
+      (job.status === "error" ? isHere(job) : isLeftElsewhere(job))
         ? (isWanted) => consumer.printAgain(job, isWanted)
         : undefined;
     endings.push(
       consumer.end,
       followOwnBindings(),
+      followOtherComputer(),
+      otherComputerChanged.listen(consumer.look),
       kitchenPrintersChanged.listen(consumer.look),
       ownBindingsChanged.listen(consumer.look),
     );
@@ -144,26 +144,27 @@ function printerOf(job: Job): string {
 const failureText = (job: Job, error: string) =>
   `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`;
 
-type FindCounter = (job: Job) => Awaited<ReturnType<typeof readCounters>>[number] | undefined;
+type FindCounter = (job: Job) => Counter | undefined;
 
 /**
- * Which counter prints a ticket that has failed; nothing while that is not known. It stays with the one that was asked for
- * it, unless that is off, or another one was set up for its printer since.
+ * Which counter prints a ticket that has failed or waits; nothing while that is not known. It stays with the one that was
+ * asked for it, unless that is off, or another one was set up for its printer since.
  */
 function counterFinder(branch: string): FindCounter {
-  let counters: Awaited<ReturnType<typeof readCounters>> = [];
+  let counters: Counter[] = [];
   let askedAt = Number.NEGATIVE_INFINITY;
   const ask = async () => {
-    counters = await readCounters(await getBranchDevicesForPicker([branch]));
+    counters = await readOtherCounters(await getBranchDevicesForPicker([branch]));
   };
   return (job) => {
     if (performance.now() > askedAt + MINUTE) {
       askedAt = performance.now();
       ask().catch(() => {});
     }
-    const printerId = kv2PrinterIdFromJob(job);
-    const asked = counters.filter(({ id }) => id === job.targetDeviceId);
-    return printerId === "" ? asked[0] : deviceForPrinter([...asked, ...counters], printerId);
+    const asked = counters.filter((counter) => counter.id === job.targetDeviceId);
+    if (kv2PrinterIdFromJob(job) === "") return asked[0];
+    const [station] = stationsFor(job, getKitchenPrinters());
+    return station && whoPrints(station, [...asked, ...counters]).counter;
   };
 }
 
@@ -171,7 +172,7 @@ function counterFinder(branch: string): FindCounter {
 function isLeftAlone(job: Job): boolean {
   const own = findOwnBindings();
   const isOwn = getStoredDeviceId() !== "" && textOf(job.targetDeviceId) === getStoredDeviceId();
-  return isOwn && own !== undefined && !mayPrintJob(own, job);
+  return isOwn && own !== undefined && !canPrint(job, getKitchenPrinters(), own);
 }
 
 /** What this window knows of a job by itself. */
@@ -227,7 +228,10 @@ function watchMissingTickets({
       return `The ticket for ${printerOf(job)} still waits at another till, which may be off. It can be printed here.`;
     if (isAboutToPrint(job))
       return `The ticket for ${printerOf(job)} is late. This till is about to print it.`;
-    return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether the device that prints it is on and online.`;
+    const counter = findCounter(job);
+    if (counter?.isOff)
+      return `The ticket for ${printerOf(job)} waits for ${offSince(counter, currentTime())}. Tell the kitchen. Switch it on, or tick ${printerOf(job)} at another counter, in Settings, Printer Setup.`;
+    return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether ${counter?.name ?? "the device that prints it"} is on and online.`;
   };
   const look = () => {
     for (const job of jobs) {

@@ -20,6 +20,8 @@ export interface PanelPrintV2Binding {
   ipAddress: string;
   port: number;
   leftShiftChars: number;
+  /** When somebody last chose this hardware for it. */
+  chosenAt?: number;
 }
 
 export interface PanelPrintV2DeviceConfig {
@@ -44,6 +46,7 @@ export function sanitizeBinding(row: unknown, printerIdFallback = ""): PanelPrin
     ipAddress: textOf(row.ipAddress),
     port: portOf(row.port),
     leftShiftChars: sanitizeLeftShiftChars(row.leftShiftChars),
+    ...(typeof row.chosenAt === "number" && { chosenAt: row.chosenAt }),
   };
 }
 
@@ -100,28 +103,4 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
   const id = kv2PrinterIdFromJob(job);
   if (id === "" || bindings.length === 0) return true;
   return bindings.some((binding) => binding.printerId === id && binding.enabled);
-}
-
-/** A device that may be asked for tickets. */
-export interface PrintingDevice {
-  bindings: PanelPrintV2DeviceConfig;
-  /** It takes money, so its screen prints. One for menus or for orders alone may never do so. */
-  isTill: boolean;
-  isOff: boolean;
-}
-
-/**
- * Which of these devices is to print for the printer: a till, and another one only where no till may. Those that were set up
- * for it come first, as a fresh one would print it, too, but may just be out of its box; of several one that is on.
- */
-export function deviceForPrinter<Device extends PrintingDevice>(
-  devices: readonly Device[],
-  kv2PrinterId: string,
-): Device | undefined {
-  const able = devices.filter(({ bindings }) => mayPrintJob(bindings, { kv2PrinterId }));
-  const tills = able.filter(({ isTill }) => isTill);
-  const group = tills.length > 0 ? tills : able;
-  const setUp = group.filter(({ bindings }) => bindings.bindings.length > 0);
-  const best = setUp.length > 0 ? setUp : group;
-  return best.find(({ isOff }) => !isOff) ?? best[0];
 }

@@ -8,7 +8,7 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
-import { deviceForPrinter, mayPrintJob, NO_BINDINGS, printerOnDevice, sanitizeBindings } from "./bindings";
+import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
 import { withoutTakenBack } from "./late-ticket";
 import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
@@ -18,7 +18,7 @@ import {
   type KitchenPrintV2Printer,
   mergePrinters,
   sanitizePrinters,
-  withNewGroups,
+  withNews,
 } from "./printers";
 import { ticketFor } from "./ticket";
 import { missingTickets, startOfCooking } from "./to-cook";
@@ -270,7 +270,7 @@ test("a station makes what is ordered from when it takes it, and a branch's firs
   const printers = [...stations];
   /** As somebody saves the form. */
   const save = (next: KitchenPrintV2Printer[]) =>
-    printers.splice(0, printers.length, ...withNewGroups(next, printers, ++clock.now));
+    printers.splice(0, printers.length, ...withNews(next, printers, ++clock.now));
   const jobs: Partial<PrintJob>[] = [];
   const cook = createKitchen(printers, clock, jobs);
   const cola = (quantity: number) => ({ lineId: "a", name: "Cola", quantity, extraPrinterRoutes: ["soda"] });
@@ -549,19 +549,6 @@ test("a counter prints what it is set to, on its own hardware", () => {
     { profileId: "panel" },
   ];
   expect(jobs.map((job) => mayPrintJob(own, job))).toEqual([true, false, false, true]);
-  // a till that nobody has set up gets only what no other one prints
-  const till = { bindings: own, isTill: true, isOff: false };
-  const fresh = { ...till, bindings: NO_BINDINGS };
-  const office = { ...fresh, isTill: false };
-  const off = { ...till, isOff: true };
-  expect(["fryer", "bar"].map((id) => deviceForPrinter([office, fresh, till], id))).toEqual([till, fresh]);
-  expect([[off, till, fresh], [off, fresh], [office]].map((all) => deviceForPrinter(all, "fryer"))).toEqual([
-    till,
-    off,
-    office,
-  ]);
-  // a former till is the guests' menu by now
-  expect(deviceForPrinter([{ ...till, isTill: false }, fresh], "fryer")).toBe(fresh);
   expect(printerOnDevice(stations, own, "fryer")).toMatchObject({
     connectionType: "networkandroid",
     outputMode: "raw",

@@ -29,6 +29,8 @@ export interface KitchenPrintV2Printer {
   groupIds: string[];
   /** When it began to take a group; nothing for one that it always had. */
   takesSince?: { group: string; at: number }[];
+  /** When it was last given another cable, name or address: counters with one of their own may still print on the former. */
+  replacedAt?: number;
   /** On the main one: `beganToPrint()` reads it. */
   branchSince?: number;
   leftShiftChars: number;
@@ -186,6 +188,18 @@ export const portOf = (raw: unknown) => {
   return port > 0 ? port : 9100;
 };
 
+type Way = Pick<KitchenPrintV2Printer, "connectionType" | "printerName" | "ipAddress" | "port">;
+
+/** By what a printer is reached: its name on a computer, or its address in the network. Empty where nobody has said so. */
+export function wayTo({ connectionType, printerName, ipAddress, port }: Way): string {
+  if (connectionType === "usb") return printerName;
+  return ipAddress && port !== 9100 ? `${ipAddress}:${port}` : ipAddress;
+}
+
+/** Every counter can print there. */
+export const isInNetwork = ({ connectionType = "usb", ipAddress = "" }: Partial<Way>) =>
+  connectionType !== "usb" && ipAddress !== "";
+
 /** `place` counts from 1. */
 export function sanitizePrinter(row: Record<string, unknown>, place: number): KitchenPrintV2Printer {
   const id = textOf(row.id) || `printer-${place}`;
@@ -211,6 +225,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
     advance: sanitizeAdvance(row.advance),
     profileId: textOf(row.profileId) || profileIdForPrinter({ id }),
     ...(Array.isArray(row.takesSince) && { takesSince: row.takesSince }),
+    ...(typeof row.replacedAt === "number" && { replacedAt: row.replacedAt }),
     ...(typeof row.branchSince === "number" && { branchSince: row.branchSince }),
     ...(family !== DEFAULT_FONT_FAMILY && { fontFamily: family }),
     ...(paperWidth && paperOf({ paperWidth, paperColumns: readNumber(row.paperColumns) }).paper),
@@ -267,8 +282,11 @@ export function beganToPrint([main]: readonly KitchenPrintV2Printer[]): number {
   return main ? (main.branchSince ?? beganToTake(main, GROUP_ALL_ID)) : 0;
 }
 
-/** Notes which groups are new to each printer: what was ordered before, others are making already. */
-export function withNewGroups(
+/**
+ * Notes which groups are new to each printer, as others are making already what was ordered before, and which printers were
+ * replaced.
+ */
+export function withNews(
   printers: readonly KitchenPrintV2Printer[],
   stored: readonly KitchenPrintV2Printer[],
   now: number,
@@ -280,9 +298,11 @@ export function withNewGroups(
     const takesSince = printer.groupIds
       .map((group) => ({ group, at: before?.groupIds.includes(group) ? beganToTake(before, group) : now }))
       .filter(({ at }) => at > 0);
-    const { takesSince: _, branchSince: __, ...others } = printer;
+    const replacedAt = before && wayTo(before) !== wayTo(printer) ? now : before?.replacedAt;
+    const { takesSince: _, branchSince: __, replacedAt: ___, ...others } = printer;
     return {
       ...others,
+      ...(replacedAt && { replacedAt }),
       ...(takesSince.length > 0 && { takesSince }),
       ...(at === 0 && { branchSince }),
     };

@@ -1,10 +1,11 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import "./views.css";
 
 /** The one line that says what became of the last tap. */
 export interface Status {
   say(text: string, kind?: "ok" | "error"): void;
-  view(): TemplateResult;
+  /** `trouble` stands beside it for as long as it lasts. */
+  view(trouble?: string): TemplateResult;
 }
 
 export function createStatus(redraw: () => void): Status {
@@ -15,6 +16,7 @@ export function createStatus(redraw: () => void): Status {
       look = kind ?? "";
       redraw();
     },
-    view: () => html`<p class="printers-status ${look}" role="status">${line}</p>`,
+    view: (trouble = "") =>
+      html`<p class="printers-status ${look}" role="status">${line}${trouble ? html` <span>${trouble}</span>` : nothing}</p>`,
   };
 }

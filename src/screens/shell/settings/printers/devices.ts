@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { currentTime } from "../../../../base/clock";
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { UnsentWrite } from "../../../../services/cloud/branch";
@@ -10,7 +11,8 @@ import {
   isPanelPrintSinkDevice,
 } from "../../../../services/devices/rules/device-types";
 import { getRestaurantContext } from "../../../../services/identity/context";
-import { findUnprinted, loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
+import { loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
+import { readOtherCounters, screenGap } from "../../../../services/kitchen-print/counters";
 import {
   getPanelPrintViaKitchenCloudPatch,
   getPanelPrintViaKitchenSettings,
@@ -25,6 +27,7 @@ import {
   sanitizeBinding,
 } from "../../../../services/kitchen-print/rules/bindings";
 import { GROUP_ALL_ID, type KitchenPrintV2Printer } from "../../../../services/kitchen-print/rules/printers";
+import { type Counter, gapsIn, whoPrints } from "../../../../services/kitchen-print/rules/who-prints";
 import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox, switchBox } from "../../../../ui/controls/choices";
@@ -48,6 +51,8 @@ export function createDevicePrinters(redraw: () => void) {
   const status = createStatus(redraw);
   const { say } = status;
   let devices: DeviceRecord[] = [];
+  /** Nothing until all of them were read. */
+  let counters: Counter[] | undefined;
   picked ||= getStoredDeviceId();
   let drafts: Draft[] = [];
   /** Changed here and not saved yet: news of the branch's printers leaves them as they are. */
@@ -56,12 +61,20 @@ export function createDevicePrinters(redraw: () => void) {
   let isSetUp = false;
   let isAsked = true;
 
-  async function load(): Promise<void> {
+  async function readDevices(): Promise<void> {
     try {
       devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
+      void lookAtCounters();
     } catch (error) {
       console.warn("[PP2] load devices failed:", messageOf(error));
     }
+  }
+  async function lookAtCounters(): Promise<void> {
+    counters = await readOtherCounters(devices).catch(() => undefined);
+    redraw();
+  }
+  async function load(): Promise<void> {
+    await readDevices();
     const counters = devices.filter(isPanelPrintSinkDevice);
     if (!counters.some(({ id }) => id === picked)) picked = counters[0]?.id ?? picked;
     await show();
@@ -117,19 +130,8 @@ export function createDevicePrinters(redraw: () => void) {
       // with a slow cloud somebody goes on changing them, or those of the next device
       for (const draft of sent) if (drafts.includes(draft)) edited.delete(draft.printerId);
       if (device === picked) isSetUp = sent.length > 0;
-      const isNameless = ({ enabled, connectionType, printerName }: Draft) =>
-        enabled && connectionType === "usb" && printerName.trim() === "";
-      const nameless = getKitchenPrinters().filter(({ id }) =>
-        sent.some((draft) => draft.printerId === id && isNameless(draft)),
-      );
-      const saved = `Saved for ${labelOf(device)}`;
-      say(saved, "ok");
-      const unprinted = await findUnprinted().catch(() => []);
-      const troubles = [
-        nameless.length > 0 && `Pick a printer for ${namesOf(nameless)}.`,
-        unprinted.length > 0 && `No counter prints ${namesOf(unprinted)} now: tick it and save again.`,
-      ].filter(Boolean);
-      if (troubles.length > 0) say(`${saved}. ${troubles.join(" ")}`, "error");
+      say(`Saved for ${labelOf(device)}`, "ok");
+      await lookAtCounters();
     };
     const tellFailure = (error: unknown) => say(failureText(error), "error");
     await saveBindings(device, { bindings: sent }).then(tellSaved, (error) => {
@@ -163,7 +165,7 @@ export function createDevicePrinters(redraw: () => void) {
         })}
       </header>
       <div class="printers-fields">
-        ${connection(id, draft, (fields) => change(id, fields))}
+        ${connection(id, draft, (fields) => change(id, { ...fields, chosenAt: currentTime() }))}
         ${numberField({
           label: "Shift",
           name: `pp2-${id}-shift`,
@@ -174,12 +176,19 @@ export function createDevicePrinters(redraw: () => void) {
     </article>`;
   }
 
+  /** Why the kitchen lacks tickets as all is saved by now; `groups` are those of the menu. */
+  const gaps = (groups: readonly string[] = []) =>
+    counters ? gapsIn({ printers: getKitchenPrinters(), counters, groups, now: currentTime() }) : "";
+
   return {
     load: () => void load(),
+    gaps: (groups: readonly string[]) =>
+      [devices.length > 0 && screenGap(devices), gaps(groups)].filter(Boolean).join(" "),
     isChanged: () => edited.size > 0,
     view(): TemplateResult {
-      const counters = devices.filter(isPanelPrintSinkDevice);
-      const options = counters.map(({ id }) => ({ value: id, label: labelOf(id) }));
+      const options = devices
+        .filter(isPanelPrintSinkDevice)
+        .map(({ id }) => ({ value: id, label: labelOf(id) }));
       const none = isAsked ? "Reading the devices…" : "No panel devices";
       return html`<section id=${MOUNT} class="settings-card">
         <h2>Device printers</h2>
@@ -207,7 +216,7 @@ export function createDevicePrinters(redraw: () => void) {
           })}
           <span>${isAsked ? nothing : labelOf(picked)}</span>
         </div>
-        ${isLoaded && !isSetUp && drafts.length > 0 ? html`<p>This device prints every ticket until it is saved here: then it prints those that are ticked.</p>` : nothing}
+        ${isLoaded && !isSetUp && drafts.length > 0 ? html`<p>${unsavedText(counters)}</p>` : nothing}
         ${
           isAsked || !isLoaded
             ? html`<p class="printers-none">${picked === "" ? nothing : "Reading what this device prints…"}</p>`
@@ -215,10 +224,21 @@ export function createDevicePrinters(redraw: () => void) {
               ? html`<p class="printers-none">Add printer routes in Kitchen Print V2 above first. "Save to Cloud" brings them here.</p>`
               : drafts.map(card)
         }
-        ${status.view()} ${viaKitchenView(devices, redraw)}
+        ${status.view(gaps())} ${viaKitchenView(devices, redraw)}
       </section>`;
     },
   };
+}
+
+/** Of a device that was never saved here. */
+function unsavedText(counters: readonly Counter[] | undefined): string {
+  const printers = getKitchenPrinters();
+  const own = printers.filter((printer) => counters && whoPrints(printer, counters).counter?.id === picked);
+  if (!counters) return "";
+  if (own.length === 0)
+    return "Other devices print the tickets. Tick what this one is to print, and save it.";
+  const what = own.length === printers.length ? "every ticket" : `the tickets for ${namesOf(own)}`;
+  return `This device prints ${what} until it is saved here: then it prints those that are ticked.`;
 }
 
 const namesOf = (printers: readonly KitchenPrintV2Printer[]) =>

@@ -151,7 +151,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
               ? routes.view(isMenuRead ? routeGroups() : undefined, () => void refresh())
               : groupCheck.view(getDiscoveredGroups(), isMenuRead, () => void refresh())
         }
-        ${status.view()}
+        ${status.view(routes.isSaved() ? devices.gaps(routeGroups().map(({ id }) => id)) : "")}
       </section>
       ${devices.view()} <section class="settings-card" id="psReceiptPrinter">${receiptPrinter.view()}</section>
     </div></div>`,

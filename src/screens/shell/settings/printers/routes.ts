@@ -4,7 +4,6 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
 import { SavedLater } from "../../../../services/cloud/branch";
-import { findOtherAddresses, findTicketGap } from "../../../../services/kitchen-print/bindings";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import {
@@ -81,6 +80,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
     take(stored.length > 0 ? stored : sanitizePrinters([]));
   };
   startAnew();
+  let isSaved = false;
 
   /** What was left empty is as usual, and groups that the menu has no longer stay with their printer. */
   const read = (printers: readonly Draft[] = draft) =>
@@ -227,23 +227,17 @@ export function createRoutes({ say }: Status, redraw: () => void) {
 
   return {
     isChanged,
+    isSaved: () => isSaved,
     takeNews,
     async save() {
       say("Saving…");
       nameStations();
       try {
-        const before = stored;
-        const printers = await saveKitchenPrinters(read(), [...before]);
+        await saveKitchenPrinters(read(), [...stored]);
         // with a slow cloud somebody goes on typing
         takeNews();
-        const saved = "Saved to cloud. All kitchen devices will sync.";
-        say(saved, "ok");
-        const isMoved = ({ id, ipAddress, port }: KitchenPrintV2Printer) =>
-          before.some((was) => was.id === id && (was.ipAddress !== ipAddress || was.port !== port));
-        const troubles = await Promise.all([findTicketGap(), findOtherAddresses(printers.filter(isMoved))])
-          .then((found) => found.filter(Boolean).join(" "))
-          .catch(() => "");
-        if (troubles) say(`${saved} ${troubles}`, "error");
+        isSaved = true;
+        say("Saved to cloud. All kitchen devices will sync.", "ok");
       } catch (error) {
         say(failureText(error), "error");
       }

@@ -1,0 +1,55 @@
+import { createSignal } from "../../base/signal";
+import { messageOf, textOf } from "../../base/text";
+import { SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
+import { branchCollection } from "../cloud/branch";
+import { followDocument } from "../cloud/follow";
+import { getStoredDeviceId } from "./binding";
+import { getPanelDeviceId } from "./panel-id";
+import { type DeviceRecord, updateDevice } from "./registry";
+
+/**
+ * A computer that broke is replaced by a new one, which somebody sets up as the same device. Once it is repaired, both work
+ * as that device: its record says which browser was chosen last.
+ */
+
+export const chosenHere = () => ({ chosenBy: getPanelDeviceId() });
+
+/** Ends without the cloud's answer, too: then the cloud hears of it later. */
+export async function noteChosenHere({ id, branchCode }: DeviceRecord): Promise<void> {
+  await withLimit(updateDevice(id, { branchCode, ...chosenHere() }), 5 * SECOND).catch((error) =>
+    console.warn("[DEVICE] Which computer it is now was not noted:", messageOf(error)),
+  );
+}
+
+/** Fires once it is known whether another computer is this device now, and when that changes. */
+export const otherComputerChanged = createSignal();
+
+let isOther: boolean | undefined;
+
+/** Nothing as long as the cloud has not said so. */
+export const isOtherComputer = (): boolean | undefined => isOther;
+
+export function followOtherComputer(): () => void {
+  const deviceId = getStoredDeviceId();
+  if (deviceId === "") return () => {};
+  const take = (next: boolean) => {
+    const isNews = next !== isOther;
+    isOther = next;
+    if (isNews) otherComputerChanged.emit();
+  };
+  // without an answer the device goes on as it was
+  const timer = setTimeout(() => take(isOther ?? false), 5 * SECOND);
+  const end = followDocument(
+    `${branchCollection("devices").path}/${deviceId}`,
+    (device) => {
+      const chosenBy = textOf(device.get("chosenBy"));
+      take(chosenBy !== "" && chosenBy !== getPanelDeviceId());
+    },
+    (error) => console.warn("[DEVICE] listener error:", messageOf(error)),
+  );
+  return () => {
+    clearTimeout(timer);
+    end();
+  };
+}

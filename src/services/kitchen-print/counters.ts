@@ -1,0 +1,63 @@
+import { currentTime } from "../../base/clock";
+import { textOf, wordOf } from "../../base/text";
+import { readTime } from "../../base/time";
+import { getStoredDeviceId } from "../devices/binding";
+import { isSilentDevice } from "../devices/heartbeat";
+import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
+import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
+import { getRestaurantContext } from "../identity/context";
+import { readSettings } from "../platform/settings";
+import { loadBindings } from "./bindings";
+import { getKitchenPrinters } from "./printers";
+import type { KitchenPrintV2Printer } from "./rules/printers";
+import { type Counter, gapsIn, whoPrints } from "./rules/who-prints";
+
+/** The branch's counters as the kitchen knows them: what each of them prints, and whether it is on. */
+
+/** The devices that the kitchen may ask for tickets. */
+export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
+  return Promise.all(
+    devices.filter(isPanelPrintSinkDevice).map(async (device) => ({
+      id: device.id,
+      name: textOf(device.name) || device.id,
+      bindings: await loadBindings(device.id),
+      isTill: wordOf(device.type) === "register",
+      isOff: isSilentDevice(device, currentTime()),
+      seenAt: readTime(device.runtimeLastSeenAt) ?? readTime(device.createdAt) ?? 0,
+    })),
+  );
+}
+
+/** The same for a counter, which knows that it is on itself: right after its start the cloud has yet to hear of it. */
+export async function readOtherCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
+  const counters = await readCounters(devices);
+  return counters.map((counter) => ({
+    ...counter,
+    isOff: counter.isOff && counter.id !== getStoredDeviceId(),
+  }));
+}
+
+const readDevices = () => getBranchDevicesForPicker([getRestaurantContext().branch]);
+
+/** What keeps the kitchen without tickets, whatever is set up for its printers; empty when nothing does. */
+export function screenGap(devices: readonly DeviceRecord[]): string {
+  if (devices.some(({ type }) => type === "kitchen")) return "";
+  const where = readSettings().localCloud ? "open /kitchen-app.html there, and" : "open its app there, and";
+  return `No screen works in the kitchen yet: ${where} tickets are printed.`;
+}
+
+/** Why the branch's kitchen printers print no tickets, or not all of them, and what to do; empty when they do. */
+export async function findTicketGap(): Promise<string> {
+  const devices = await readDevices();
+  const counters = await readOtherCounters(devices);
+  return screenGap(devices) || gapsIn({ printers: getKitchenPrinters(), counters, now: currentTime() });
+}
+
+/** The branch's kitchen printers that no counter prints. */
+export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
+  const counters = await readOtherCounters(await readDevices());
+  return getKitchenPrinters().filter((printer) => {
+    const { counter, troubles } = whoPrints(printer, counters);
+    return !counter?.isTill && troubles.length > 0;
+  });
+}
