@@ -47,7 +47,7 @@ function randomRecords(random: Random): Records {
     });
     return id;
   };
-  const group = (parents: string[], level: QuickLevel) => {
+  const group = (parents: string[], level: "level2" | "level3") => {
     const id = `cus_${customizations.length}`;
     const options = [1, 2, 3].slice(random.whole(0, 2)).map((option) => {
       return { id: `o${option}`, label: `${id} ${option}`, price: price() };
@@ -57,7 +57,7 @@ function randomRecords(random: Random): Records {
       id,
       title: id,
       level,
-      revealOnLevel: "level1",
+      revealOnLevel: level === "level2" ? "level1" : "level2",
       parentIds: parents,
       options,
       rules,
@@ -73,8 +73,9 @@ function randomRecords(random: Random): Records {
     }
     if (random.chance(0.4))
       add([id], "level2", random.pick<QuickBehavior>(["OPTIONAL", "OPTIONAL_WITH_LEVEL"]));
-    if (random.chance(0.4)) group([id], "level2");
+    if (random.chance(0.4)) group([id], random.pick(["level2", "level3"]));
   }
+  if (random.chance(0.3)) group(["food"], "level3");
   return { items, customizations };
 }
 

@@ -205,7 +205,10 @@ test.each(Array.from({ length: 24 }, (_, seed) => seed))("any taps, seed %i", (s
     till.open(index);
     for (let tap = 0; tap < 4; tap++) {
       const line = till.lines[index]!;
-      const card = random.pick(QUICK_LEVELS.slice(1).flatMap(cardsOn));
+      const cards = QUICK_LEVELS.slice(1).flatMap(cardsOn);
+      // nothing is left in the open category, and the line's dish is gone
+      if (cards.length === 0) break;
+      const card = random.pick(cards);
       const [group = "", option] = card.split(":");
       till.tap(card);
       if (till.edited !== index) break;

@@ -11,7 +11,7 @@ import type {
   QuickItem,
   QuickLevel,
 } from "../menu-types";
-import { isAddOn, QUICK_LEVELS, quickBehaviorOf, rankOf } from "./quick-levels";
+import { isAddOn, isDirect, QUICK_LEVELS, quickBehaviorOf, rankOf } from "./quick-levels";
 
 /**
  * A quick menu, ready to be looked things up in. An item hangs under any item above it, and shows by the rule of
@@ -234,6 +234,9 @@ export function titleOf({ id, name, title, level }: QuickItem): string {
  * the level has a pick itself. An item or group stands on it when one of its parents is in the path above, and its
  * reveal level is that of the opening pick or of a level passed over. What belongs to a whole category also shows on
  * level 2.
+ *
+ * A dish that is sold by a tap is in the cart before anything below it is picked. So its groups and add-ons, and those of
+ * what stands above it, wait for no pick: a steak's "How cooked" is asked whether somebody takes the large one or not.
  */
 export function levelsOf(menu: QuickTree, path: readonly string[]): QuickLevelContent[] {
   const picks = path.flatMap((id) => menu.items.get(id) ?? []);
@@ -241,24 +244,28 @@ export function levelsOf(menu: QuickTree, path: readonly string[]): QuickLevelCo
   let isPassable = true;
   return QUICK_LEVELS.map((level, rank) => {
     const pick = picks.find((item) => rankOf(item.level) === rank);
-    const isOpen = above.length > 0 && (isPassable || pick !== undefined);
-    const content = contentOf(menu, level, isOpen ? standingOn(menu, rank, above) : []);
+    const isOpen = isPassable || pick !== undefined;
+    const content = contentOf(menu, level, standingOn(menu, rank, above, isOpen));
     if (pick) above.push(pick);
     isPassable = pick !== undefined || (isPassable && content.items.length === 0);
     return content;
   }).slice(1);
 }
 
-function standingOn(menu: QuickTree, rank: number, above: readonly QuickItem[]): Hanging[] {
-  const opener = above.at(-1)!;
-  const from = rankOf(opener.level);
+function standingOn(menu: QuickTree, rank: number, above: readonly QuickItem[], isOpen: boolean): Hanging[] {
+  const sold = above.findIndex(isDirect);
   const standing = new Set<Hanging>();
-  for (const parent of above) {
+  for (const [at, parent] of above.entries()) {
     for (const hanging of menu.below.get(parent.id) ?? []) {
-      const { reveal } = hanging;
+      const { reveal, record } = hanging;
       if (hanging.rank !== rank) continue;
+      const waitsForNoPick = at <= sold && menu.items.get(record.id) !== record;
+      if (!isOpen && !waitsForNoPick) continue;
+      const opener = waitsForNoPick ? above[sold]! : above.at(-1)!;
       const isRevealed =
-        reveal < 0 ? parent === opener : (reveal >= from && reveal < rank) || (rank === 2 && reveal === 0);
+        reveal < 0
+          ? parent === opener
+          : (reveal >= rankOf(opener.level) && reveal < rank) || (rank === 2 && reveal === 0);
       if (isRevealed) standing.add(hanging);
     }
   }
