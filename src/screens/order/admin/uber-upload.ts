@@ -71,6 +71,8 @@ interface Upload extends Source {
   storeId?: string;
 }
 
+type LeftOut = Omit<ReturnType<typeof buildM2UberMenuPayloadFromQuickData>, "payload">;
+
 /** Answers nothing when somebody would rather keep what the store has. */
 export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {}) {
   const { branch } = getRestaurantContext();
@@ -83,8 +85,8 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
         "The menu editor's Settings have a field for it, under Holiday Hours.",
     );
   }
-  const { payload, missing, plain } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));
-  if (missing.length + plain.length > 0 && !(await isMeantWithout(missing, plain))) return undefined;
+  const { payload, ...leftOut } = buildM2UberMenuPayloadFromQuickData(await readQuickData(source));
+  if (!(await isMeantWithout(leftOut))) return undefined;
   const at = { branchCode: branch, storeId: store };
   const answer = await callChannel("uberUploadMenu", { ...at, menuPayload: payload }).catch(
     async (error): Promise<AnswerOf<"uberUploadMenu">> => {
@@ -109,16 +111,24 @@ export async function uploadM2UberMenu({ storeId = "", ...source }: Upload = {})
 }
 
 /** The whole menu takes the place of the store's, so what is not in it is gone there. */
-function isMeantWithout(missing: readonly string[], plain: readonly string[]): Promise<boolean> {
-  const texts = [
+async function isMeantWithout({ missing, unpriced, plain }: LeftOut): Promise<boolean> {
+  const sizes = [
     ...(missing.length > 0
       ? [`These dishes, as the price is in their sizes: ${joinNames(missing, 12)}`]
       : []),
     ...(plain.length > 0 ? [`The sizes of these: ${joinNames(plain, 12)}`] : []),
   ];
+  const dishes =
+    unpriced.length > 0 ? [`These dishes, as they have no price: ${joinNames(unpriced, 12)}`] : [];
+  if (sizes.length + dishes.length === 0) return true;
   return askConfirm({
     title: "Upload Menu to Uber",
-    message: `This upload leaves out sizes. Guests at Uber will not find any more:\n\n${texts.join("\n\n")}\n\nThe menu editor's Settings upload them, too.`,
+    message: [
+      `${sizes.length > 0 ? "This upload leaves out sizes. " : ""}Guests at Uber will not find any more:`,
+      ...sizes,
+      ...dishes,
+      ...(sizes.length > 0 ? ["The menu editor's Settings upload sizes, too."] : []),
+    ].join("\n\n"),
     confirmLabel: "Upload without them",
     dangerous: true,
   });

@@ -2,7 +2,7 @@ import { firstText, textOf } from "../../../../base/text";
 import { normalizeCustomizationRules } from "../../../menu/rules/customization-rules";
 import type { QuickCustomization, QuickItem } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { quickBehaviorOf, rankOf } from "../../../menu/rules/quick/quick-levels";
+import { isAddOn, isDirect, rankOf } from "../../../menu/rules/quick/quick-levels";
 import { fieldOf } from "./pages";
 import {
   addItem,
@@ -27,11 +27,13 @@ export interface QuickData {
 /**
  * The order screen's own translation: the dishes of level 1 with the groups that belong to them, which they share. Stores
  * that were filled by it know other ids than those of the menu editor's. `missing` are the dishes that it leaves out, as
- * their sizes have the price, `plain` those that it offers without what can be picked below them.
+ * their sizes have the price, `unpriced` those that nobody has given a price or a size, `plain` those that it offers without
+ * what can be picked below them.
  */
 export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, groups }: QuickData): {
   payload: UberMenuPayload;
   missing: string[];
+  unpriced: string[];
   plain: string[];
 } {
   const draft = startDraft();
@@ -44,6 +46,7 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
   const items = inIdOrder(stored);
   const known = new Map(items.map((item) => [textOf(item.id), item]));
   const parents = new Set(items.flatMap(parentsOf));
+  const haveSizes = new Set(items.filter((item) => !isAddOn(item)).flatMap(parentsOf));
   const made = inIdOrder(groups).flatMap((group) => {
     const sourceId = textOf(group.id);
     const options = (Array.isArray(group.options) ? group.options : []).flatMap((option, index) => {
@@ -83,14 +86,15 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     ofFirstLevel.length > 0 ? ofFirstLevel : offered.filter(({ level }) => rankOf(level) !== 0);
   const categories = new Map<string, UberItem[]>();
   const missing: string[] = [];
+  const unpriced: string[] = [];
   const plain: string[] = [];
   for (const dish of candidates) {
     const id = textOf(dish.id);
     const title = firstText(dish.title, dish.name);
     if (title === "") continue;
-    const opens = quickBehaviorOf(dish) === "OPEN_LEVEL";
-    if (opens && !((readMenuPrice(dish.price) ?? 1) > 0) && parents.has(id)) {
-      missing.push(title);
+    // a free dish is sold by a tap; what only opens has its price below it, or was not given one yet
+    if (!isDirect(dish) && (readMenuPrice(dish.price) ?? 1) <= 0) {
+      (haveSizes.has(id) ? missing : unpriced).push(title);
       continue;
     }
     if (parents.has(id)) plain.push(title);
@@ -125,7 +129,8 @@ export function buildM2UberMenuPayloadFromQuickData({ viewId, items: stored, gro
     };
   });
   const [sunday, ...days] = SUNDAY_FIRST;
-  return { payload: finishDraft(draft, { viewId, name: "M2", days: [...days, sunday!] }), missing, plain };
+  const payload = finishDraft(draft, { viewId, name: "M2", days: [...days, sunday!] });
+  return { payload, missing, unpriced, plain };
 }
 
 const NO_CATEGORY = "__uncategorized__";

@@ -143,12 +143,13 @@ function priceAbove({ price }: QuickItem, paid: number): number | undefined {
   return read === undefined || paid === 0 ? price : roundToCents(Math.max(0, read - paid));
 }
 
-/** Nothing for what only leads on to an empty level. */
+/** Nothing for a dish that no tap sells at the till, as it has neither a price nor sizes. */
 function dishCard(quick: Quick, pages: Pages, dish: QuickItem, above: readonly string[]): Card | undefined {
   const title = nameOf(dish);
   const below = itemsBelow(quick, dish.id);
   const opens = behaves(dish, "OPEN_LEVEL");
-  if (title === "" || (opens && priceOf(dish) <= 0 && below.length === 0)) return undefined;
+  const isUnpriced = !isDirect(dish) && (readMenuPrice(dish.price) ?? 1) <= 0;
+  if (title === "" || (isUnpriced && below.every(isAddOn))) return undefined;
   const levels = levelsBelow(quick, dish, below, above);
   const sizes = levels.get(2);
   // without a price of its own it costs what its lowest size does

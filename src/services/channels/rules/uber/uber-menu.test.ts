@@ -33,6 +33,7 @@ interface Case {
   payload?: UberMenuPayload;
   unsaid?: string[];
   missing?: string[];
+  unpriced?: string[];
   plain?: string[];
   fails?: string;
   sends?: string[] | string;
@@ -44,7 +45,7 @@ test.each(cases as Case[])("$name", (wanted) => {
     expect(() => build(stored, wanted)).toThrow(wanted.fails);
     return;
   }
-  const { payload, unsaid = [], missing, plain } = build(stored, wanted);
+  const { payload, unsaid = [], missing, unpriced, plain } = build(stored, wanted);
   const isAsked = (item: UberItem) => wanted.dish === undefined || said(item.title) === wanted.dish;
   const dishes = payload.items.filter((item) => !item.quantity_info.overrides && isAsked(item));
   const groups = dishes.flatMap(({ modifier_group_ids }) => modifier_group_ids?.ids ?? []);
@@ -63,6 +64,7 @@ test.each(cases as Case[])("$name", (wanted) => {
       .filter(({ dish }) => wanted.dish === undefined || dish === wanted.dish)
       .map(({ dish, what }) => `${dish}: ${what}`),
     missing,
+    unpriced,
     plain,
     sends: wanted.change && sends(payload, build(changed(stored, wanted.change), wanted).payload),
   };
@@ -74,7 +76,7 @@ test.each(cases as Case[])("$name", (wanted) => {
 function build(
   { type, categories, tabs, submenus = {}, items = [], groups = [] }: Stored,
   { view = "main", required, from }: Case,
-): { payload: UberMenuPayload; unsaid?: Unsaid[]; missing?: string[]; plain?: string[] } {
+): { payload: UberMenuPayload; unsaid?: Unsaid[] } & Pick<Case, "missing" | "unpriced" | "plain"> {
   const titled = <Made extends { id: string; title?: string | null }>(made: Made) => ({
     title: made.id,
     ...made,
