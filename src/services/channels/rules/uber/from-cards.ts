@@ -241,7 +241,10 @@ function cardPrice(work: Work, dish: string, card: Card): Cents {
 
 const pictureOf = (card: Card) => fieldOf(card, "imageUrl", "image", "photo");
 
-/** Nothing for a dish with a price that nobody can read. */
+/**
+ * Nothing for a dish with a price that nobody can read, and for a card that only opens a page with nothing to order on it
+ * yet: guests would get it for nothing.
+ */
 function addDish(work: Work, card: Card, seed: string, source: string): UberEntity | [] {
   const { draft, unreadable } = work;
   const title = titleOf(card);
@@ -265,7 +268,10 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
     (group) => addGroup(work.draft, group) ?? [],
   );
   if (ids.length > 0) item.modifier_group_ids = { ids };
-  if (unreadable.length === unread) return entityOf(item);
+  const isFree = item.price_info.price === 0;
+  const onlyOpens = doesOnline(card) === "opens" && !cards.some((below) => doesOnline(below) === "step");
+  const isEmpty = isFree && onlyOpens && ids.length === 0;
+  if (unreadable.length === unread && !isEmpty) return entityOf(item);
   draft.items.length = items;
   draft.groups.length = groups;
   return [];
