@@ -80,12 +80,26 @@ type Sender = Pick<Call, "request" | "url">;
  */
 export function senderOf(call: Sender): string {
   const address = call.request.socket.remoteAddress ?? "";
-  return isLoopback(address) && !isNameOfNetwork(call.url.hostname) ? passedOnFor(call) || address : address;
+  const isPassedOn = isLoopback(address) && !isNameOfNetwork(call.url.hostname);
+  return isPassedOn ? lineOf(passedOnFor(call)) || address : address;
 }
 
-/** For whom another server says that it passes the request on; empty when none does. */
+/** Whoever has one IPv6 address has as many as he likes. All of them begin with the same four groups. */
+function lineOf(address: string): string {
+  if (isIP(address) !== 6 || !URL.canParse(`http://[${address}]`)) return address;
+  const { hostname } = new URL(`http://[${address}]`);
+  const [start = "", end = ""] = hostname.slice(1, -1).split("::");
+  const groups = (text: string) => text.split(":").filter(Boolean);
+  const zeros = Array<string>(8 - groups(start).length - groups(end).length).fill("0");
+  const all = [...groups(start), ...zeros, ...groups(end)];
+  // one of IPv4 in another spelling
+  return all.slice(0, 6).join() === "0,0,0,0,0,ffff" ? hostname : `${all.slice(0, 4).join(":")}::`;
+}
+
+/** For whom another server says that it passes the request on; empty when none does. Some add the port. */
 function passedOnFor({ request }: Sender): string {
-  return [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
+  const last = [request.headers["x-forwarded-for"]].flat().join().split(",").at(-1)!.trim();
+  return last.replace(/^\[(.+)\](:\d+)?$|^([\d.]+):\d+$/, "$1$3");
 }
 
 /** Whether the page at this origin comes from this machine, under whichever of its names and addresses. */

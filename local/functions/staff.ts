@@ -1,6 +1,5 @@
 import { textOf } from "../../src/base/text";
 import { DAY } from "../../src/base/time";
-import { TOO_MANY_GUESSES } from "../../src/services/permissions/rules/guesses";
 import {
   DEPLOYMENT_ID,
   hasEnoughDigits,
@@ -34,8 +33,8 @@ import { type CallableFunction, type FunctionContext, Refusal } from "./types";
 export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (data, context) => {
   const permission = textOf(data.requiredPermissionKey);
   const branches = data.branchCode ? [branchOf(data, context)] : context.caller.branches;
-  const takeBack = await countGuess(context, branchOf(data, context));
-  if (!takeBack) return { valid: false, hasPermission: false, error: TOO_MANY_GUESSES };
+  const counted = await countGuess(context, branchOf(data, context));
+  if (typeof counted === "string") return { valid: false, hasPermission: false, error: counted };
   const answers: { branch: string; answer: VerifyEmployeePinResponse }[] = [];
   for (const branch of branches) {
     answers.push({ branch, answer: await checkPin(branch, textOf(data.pin), permission, context) });
@@ -46,7 +45,7 @@ export const verifyEmployeePin: CallableFunction<"verifyEmployeePin"> = async (d
     answers[0];
   if (!best)
     throw new Refusal("permission-denied", "This account has no branch. Choose the restaurant again.");
-  if (best.answer.valid) takeBack();
+  if (best.answer.valid) counted();
   if (permission !== "") await logCheck(best.branch, best.answer, data, context);
   if (permission === "manageEmployees" && best.answer.hasPermission) {
     allowStaffChanges(context.caller, best.branch, best.answer, context.now());
@@ -218,8 +217,8 @@ export const upsertEmployee: CallableFunction<"upsertEmployee"> = async (data, c
     throw new Refusal("invalid-argument", "A PIN has at least four digits.");
   }
   // that a PIN is taken also tells a guess
-  if (pin !== "" && !(await countGuess(context, branch)))
-    throw new Refusal("failed-precondition", TOO_MANY_GUESSES);
+  const counted = pin !== "" && (await countGuess(context, branch));
+  if (typeof counted === "string") throw new Refusal("failed-precondition", counted);
   const employee = { name, roleId, pin, isActive: data.isActive !== false };
   const reason = `${name}: ${roleId}${employee.isActive ? "" : ", off"}${pin === "" ? "" : ", new PIN"}`;
   const employeeId = await saveEmployee(

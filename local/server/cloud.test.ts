@@ -433,6 +433,35 @@ test("a PIN is not found by trying, not even by somebody who has one", async () 
   expect(await ask(bossPin)).toBe(true);
 });
 
+test("a PIN is not found from many addresses either, and tills go on meanwhile", async () => {
+  const { email, password, branch, bossPin } = await addRestaurant(cloud.database);
+  const { auth, signIn } = device();
+  await signIn(email, password);
+  const ask = async (pin: string, address: string) => {
+    const authorization = `Bearer ${await auth.currentUser!.getIdToken(true)}`;
+    const headers = { host: "pos.example.com", authorization, "x-forwarded-for": address };
+    const path = "/p/us-central1/verifyEmployeePin";
+    const sent = request({ port: cloud.port, method: "POST", path, headers }).end(
+      JSON.stringify({ data: { pin } }),
+    );
+    const [answer] = (await once(sent, "response")) as [IncomingMessage];
+    return JSON.parse(await text(answer)).result as { valid: boolean; error?: string };
+  };
+  const till = "203.0.113.9:50123";
+  expect(await ask(bossPin, till)).toMatchObject({ valid: true });
+  // one line of the Internet has more addresses than there are PINs
+  for (let host = 1; host <= 10; host++) await ask("0", `2001:db8::${host}`);
+  expect(await ask(bossPin, "2001:db8::ffff")).toMatchObject({ error: expect.stringContaining("minute") });
+  for (let line = 1; line <= 40; line++) await ask("0", `2001:db8:0:${line}::1`);
+  expect(await ask(bossPin, "2001:db8:0:99::1")).toMatchObject({ error: expect.stringContaining("hour") });
+  expect(await ask(bossPin, "203.0.113.9:50124")).toMatchObject({ valid: true });
+  const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
+  const reasons = log.map(({ fields }) => String(fields.reason));
+  expect(reasons.filter((reason) => reason.startsWith("50 wrong PINs"))).toHaveLength(1);
+  now += 60 * 60_000;
+  expect(await ask(bossPin, "2001:db8:0:99::1")).toMatchObject({ valid: true });
+});
+
 test("a new branch has a PIN until it has a boss who can use one", async () => {
   const { email, password } = await addRestaurant(cloud.database, { branchCode: "NEW", branchCodes: [] });
   const { call, manageStaff, signIn } = device();

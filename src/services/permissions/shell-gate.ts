@@ -16,7 +16,7 @@ import { forgetOutdatedPins } from "./outdated-pins";
 import { approvalOf, type PinApproval, verifyEmployeePinCloud } from "./pin-check";
 import { type ActionNote, openPermPinModal, type PinOutcome } from "./prompts";
 import { isAllowedNow } from "./roles";
-import { TOO_MANY_GUESSES } from "./rules/guesses";
+import { isUnchecked, TOO_MANY_GUESSES } from "./rules/guesses";
 import { normalisePin } from "./rules/pin";
 import { nameOfRight, type PermissionKey } from "./rules/rights";
 
@@ -98,7 +98,7 @@ async function stillCounts(
     withLimit(isAllowedNow(employee.roleId, key), AT_ONCE).catch(() => true),
   ]);
   const isSame = answer?.employeeId === employee.id && textOf(answer.roleId) === employee.roleId;
-  if (isAllowed && (isSame || !answer || answer.error === TOO_MANY_GUESSES)) return true;
+  if (isAllowed && (isSame || !answer || isUnchecked(answer.error))) return true;
   await forgetPin(employee.id, pinMark);
   return false;
 }

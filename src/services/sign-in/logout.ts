@@ -27,7 +27,7 @@ import { forgetRecordedPayouts } from "../payments/payouts";
 import { forgetDevicePins } from "../permissions/device-pins";
 import { findFirstPinHelp } from "../permissions/first-pin";
 import { approvalOf, verifyEmployeePinCloud } from "../permissions/pin-check";
-import { TOO_MANY_GUESSES } from "../permissions/rules/guesses";
+import { isUnchecked } from "../permissions/rules/guesses";
 import { forgetEmployeeSessions } from "../permissions/session";
 import { closeRestaurant } from "./manager-session";
 
@@ -199,7 +199,7 @@ async function checkPin(pin: string): Promise<string | undefined> {
   try {
     const answer = await verifyEmployeePinCloud(request);
     if (approvalOf(answer, request)) return undefined;
-    return answer.error === TOO_MANY_GUESSES ? answer.error : "This PIN is not authorized to logout.";
+    return isUnchecked(answer.error) ? answer.error : "This PIN is not authorized to logout.";
   } catch (error) {
     return `Could not verify admin PIN: ${messageOf(error)}`;
   }

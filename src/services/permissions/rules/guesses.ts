@@ -5,6 +5,13 @@ const MOST_GUESSES = 10;
 
 export const TOO_MANY_GUESSES = "Too many PINs were tried. Wait a minute, then try again.";
 
+/** The cloud's answer while somebody tries PINs from many addresses. */
+export const ONLY_KNOWN_DEVICES =
+  "Many wrong PINs were tried. For an hour PINs count only on devices where one was right before: use one of those.";
+
+/** Whether the cloud refused to look at a PIN, which then may be right. */
+export const isUnchecked = (error: unknown) => error === TOO_MANY_GUESSES || error === ONLY_KNOWN_DEVICES;
+
 /** PINs or passwords within a minute that were wrong, or that nobody has looked at yet. */
 export interface Guesses {
   count: number;
