@@ -29,8 +29,14 @@ export async function psRequirePin(
   note: ActionNote = {},
 ): Promise<PinApproval | undefined> {
   const texts = { subtitle: "Local verification", message: note.reason || `PIN required for: ${key}` };
-  const approval = await openPermPinModal(texts, (entry) => check(entry, key, note));
-  if (!approval && !ANSWERED_BY_PAGE.has(key)) showToast("Not allowed.", "error", { ttlMs: 2_500 });
+  let wasRefused = false;
+  const approval = await openPermPinModal(texts, async (entry) => {
+    const outcome = await check(entry, key, note);
+    wasRefused = "refused" in outcome;
+    return outcome;
+  });
+  if (!approval && wasRefused && !ANSWERED_BY_PAGE.has(key))
+    showToast("Not allowed.", "error", { ttlMs: 2_500 });
   return approval;
 }
 
