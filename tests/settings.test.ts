@@ -94,7 +94,8 @@ test("a fee holds on all tills once the branch has it, and a refused one on none
   expect(await fee.count()).toBe(0);
   cloud.switches.set({});
   await fee.waitFor();
-  expect(await page.getByText("Payment Bindings").isVisible()).toBe(false);
+  await page.getByText("Open Reports with the boss's PIN").waitFor();
+  expect(await page.getByLabel("Stripe Reader ID").count()).toBe(0);
   // taken for 0 it would end a fee
   await fee.getByLabel("Value").fill("three");
   await fee.getByLabel("Value").press("Tab");

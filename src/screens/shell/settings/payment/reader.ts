@@ -4,6 +4,7 @@ import { getStoredDeviceId, type ReaderFields, readReaderFields } from "../../..
 import { readOwnBinding, saveReaderBinding } from "../../../../services/devices/reader-binding";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { can } from "../../../../services/permissions/roles";
+import { nameOfRight } from "../../../../services/permissions/rules/rights";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { button } from "../../../../ui/controls/button";
 import { form, textField } from "../../../../ui/controls/field";
@@ -18,7 +19,8 @@ const DENIED = "The cloud does not allow it. Sign in as the branch owner, then s
 
 /** Which card reader belongs to this device. Seen by those who may change it. */
 export const readerSection: OpenSettingsPage = ({ redraw }) => {
-  let isShown = false;
+  /** Not known before the role of whoever is at work has been read. */
+  let isShown: boolean | undefined;
   let typed: Partial<ReaderFields> = {};
   let hint = "";
   let isSaving = false;
@@ -26,13 +28,12 @@ export const readerSection: OpenSettingsPage = ({ redraw }) => {
     hint = text;
     redraw();
   };
-  can("changeService").then(
-    (isAllowed) => {
+  can("changeService")
+    .catch(() => false)
+    .then((isAllowed) => {
       isShown = isAllowed;
       redraw();
-    },
-    () => undefined,
-  );
+    });
 
   // the reader may have been changed on another device since the start
   if (getStoredDeviceId() !== "") {
@@ -70,7 +71,15 @@ export const readerSection: OpenSettingsPage = ({ redraw }) => {
 
   return {
     content() {
-      if (!isShown) return html``;
+      if (isShown === undefined) return html``;
+      if (!isShown) {
+        return html`<section class="settings-card">
+          <h2>Payment Bindings</h2>
+          <p class="settings-hint">
+            Shown to those who may "${nameOfRight("changeService")}". Open Reports with the boss's PIN, then come back here.
+          </p>
+        </section>`;
+      }
       const stored = readReaderFields();
       return html`<section id="settingsStripeBindRow" class="settings-card">
         <h2>Payment Bindings</h2>
