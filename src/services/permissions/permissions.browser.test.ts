@@ -34,7 +34,7 @@ beforeAll(async () => {
   localStorage.setItem("restaurantUid", uid);
   localStorage.setItem("restaurantBranch", branch);
   await callFunction("verifyEmployeePin", { pin: bossPin, requiredPermissionKey: "manageEmployees" });
-  const permissions = { void: true, discount: true, payOut: "yes", manageMenu: true };
+  const permissions = { void: true, stock: true, payOut: "yes", manageMenu: true };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "cashier"), { name: "Cashier", permissions });
   ann = { branchCode: branch, id: "ann", name: "Ann", roleId: "cashier" };
   await setDoc(doc(cloud.database, "branches", branch, "roles", "trainee"), { name: "Trainee" });
@@ -82,8 +82,8 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
     ["ab1234", "online", "void", "Ann"],
     ["ab1234", "offline", "void", "Ann"],
     // what one person may opens for nobody else
-    ["ab1234", "online", "discount", "Ann"],
-    [bossPin, "offline", "discount", unknown("Discount")],
+    ["ab1234", "online", "stock", "Ann"],
+    [bossPin, "offline", "stock", unknown("Stock")],
     // letters are not dropped
     ["1234", "offline", "void", unknown("Void")],
   ];
@@ -188,7 +188,10 @@ test("a PIN that was replaced elsewhere, and the deployment's, make room for the
 });
 
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {
-  const prompts = [promptPinForPermission("refund"), promptPinForPermission("void", { reason: "Void item" })];
+  const prompts = [
+    promptPinForPermission("changeView"),
+    promptPinForPermission("void", { reason: "Void item" }),
+  ];
   expect(await enter(bossPin, prompts[0]!)).toBe("Boss");
   await expect.element(dialog).toHaveTextContent("Void item");
   expect(await enter("ab1234", prompts[1]!)).toBe("Ann");

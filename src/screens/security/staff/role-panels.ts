@@ -1,6 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
-import { isOwnerRole, PERMISSION_GROUPS, type Permissions } from "../../../services/permissions/rules/rights";
+import {
+  isOwnerRole,
+  namesWithoutEffect,
+  PERMISSION_GROUPS,
+  type Permissions,
+} from "../../../services/permissions/rules/rights";
 import { notice } from "../../../ui/content/card";
 import { list } from "../../../ui/content/list";
 import { type Rows, rowsNote } from "../../../ui/content/rows";
@@ -220,5 +225,8 @@ function rights(edited: Editor) {
       </div>
     </fieldset>`,
   );
-  return html`<div>${groups}</div>`;
+  return html`<div>${groups}</div>
+    <p class="roles-unasked">
+      No screen asks for these, so their ticks change nothing: ${namesWithoutEffect().join(", ")}.
+    </p>`;
 }

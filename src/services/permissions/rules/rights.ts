@@ -68,8 +68,30 @@ export const PERMISSION_GROUPS = [
 const FOR_OWNERS_ONLY = ["manageEmployees", "factoryReset", "manageMenu"] as const;
 
 type GivenKey = (typeof PERMISSION_GROUPS)[number]["keys"][number]["key"];
+
+/** What no action asks for. An action that is to ask for one of them takes it out of this list. */
+const ASKED_NOWHERE = [
+  "printReport",
+  "exitApplication",
+  "changePrice",
+  "discount",
+  "coupon",
+  "taxException",
+  "cashDiscOrChg",
+  "addTip",
+  "pay",
+  "splitOrder",
+  "reprintReceipt",
+  "soldOut",
+  "refund",
+  "terminalWarmMode",
+  "giftCardManage",
+  "giftCardReward",
+] as const satisfies readonly GivenKey[];
+
+type AskedKey = Exclude<GivenKey, (typeof ASKED_NOWHERE)[number]>;
 /** What an action can ask for. `reports` is the older name of `viewReport`. */
-export type PermissionKey = GivenKey | "reports" | (typeof FOR_OWNERS_ONLY)[number];
+export type PermissionKey = AskedKey | "reports" | (typeof FOR_OWNERS_ONLY)[number];
 
 export type Permissions = Record<string, unknown>;
 
@@ -85,10 +107,13 @@ const OTHER_NAMES: Record<Exclude<PermissionKey, GivenKey>, string> = {
 };
 
 /** As people know it from the security screen. */
-export function nameOfRight(key: PermissionKey): string {
+export function nameOfRight(key: PermissionKey | GivenKey): string {
   const given = PERMISSION_GROUPS.flatMap(({ keys }) => [...keys]).find((right) => right.key === key);
   return given?.label ?? OTHER_NAMES[key as keyof typeof OTHER_NAMES];
 }
+
+/** The names of those that can be ticked, and change nothing. */
+export const namesWithoutEffect = (): string[] => ASKED_NOWHERE.map(nameOfRight);
 
 export function buildPermissions(allowed: boolean): Permissions {
   return Object.fromEntries(ALL_PERMISSION_KEYS.map((key) => [key, allowed]));
