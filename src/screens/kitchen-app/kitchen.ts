@@ -8,7 +8,7 @@ import { NO_ANSWER } from "../../services/cloud/client";
 import { followRecords } from "../../services/cloud/follow";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { readCounters } from "../../services/kitchen-print/counters";
-import type { Job } from "../../services/kitchen-print/jobs/consumer";
+import type { Job } from "../../services/kitchen-print/jobs/open-jobs";
 import { queueJob } from "../../services/kitchen-print/jobs/queue";
 import { enqueuePrintOrder } from "../../services/kitchen-print/print";
 import {

@@ -140,20 +140,24 @@ export function keepOpen(
 ): () => void {
   let pause = 2 * SECOND;
   let end: () => void;
+  const confirmed = ({ metadata }: News) => {
+    if (metadata.fromCache || metadata.hasPendingWrites) return false;
+    pause = 2 * SECOND;
+    return true;
+  };
+  const openLater = (error: unknown) => {
+    failed(error);
+    const timer = setTimeout(open, pause);
+    end = () => clearTimeout(timer);
+    pause = Math.min(MAX_PAUSE, 2 * pause);
+  };
   const open = () => {
-    end = listen(
-      ({ metadata }) => {
-        if (metadata.fromCache || metadata.hasPendingWrites) return false;
-        pause = 2 * SECOND;
-        return true;
-      },
-      (error) => {
-        failed(error);
-        const timer = setTimeout(open, pause);
-        end = () => clearTimeout(timer);
-        pause = Math.min(MAX_PAUSE, 2 * pause);
-      },
-    );
+    try {
+      end = listen(confirmed, openLater);
+    } catch (error) {
+      // a kit that has given up fails at once, and the rest of the page goes on
+      openLater(error);
+    }
   };
   open();
   return () => end();

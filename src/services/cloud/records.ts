@@ -54,8 +54,10 @@ function connect(): Firestore {
  */
 function endSilentRequests(made: Firestore): void {
   const { fetch } = globalThis;
+  // a till asks for print jobs all the time: those that hang in an outage must not add up
+  const limitOf = (body: unknown) => (/\bprintJobs\b/.test(String(body)) ? 10 * SECOND : MINUTE);
   globalThis.fetch = (address, options) =>
-    fetch(address, { ...options, signal: AbortSignal.timeout(MINUTE) });
+    fetch(address, { ...options, signal: AbortSignal.timeout(limitOf(options?.body)) });
   // it takes the page's own way to send requests along when it is first used
   writeBatch(made);
   globalThis.fetch = fetch;
@@ -118,9 +120,11 @@ function isWithin(value: unknown, from: Date | number, to: Date | number): boole
   return typeof number === "number" && number >= +from && number <= +to;
 }
 
-type Values = Readonly<Record<string, string | number>>;
+/** A list stands for any of its values. */
+type Values = Readonly<Record<string, string | number | readonly string[]>>;
 
-const having = (values: Values) => Object.entries(values).map(([field, value]) => where(field, "==", value));
+const having = (values: Values) =>
+  Object.entries(values).map(([field, value]) => where(field, Array.isArray(value) ? "in" : "==", value));
 
 /** So many of a range at most, or of all that have these values, the newest first. */
 export async function readNewest<Bound extends Date | number>(

@@ -123,7 +123,7 @@ test("a counter that looks for signs of the kitchen prints also the ticket that 
   const counter = await openOtherWindow(
     own.branch,
     `
-    import { followOpenJobs } from "/src/services/kitchen-print/jobs/consumer.ts";
+    import { followOpenJobs } from "/src/services/kitchen-print/jobs/open-jobs.ts";
     import { takeKitchenPrinters } from "/src/services/kitchen-print/printers.ts";
     import { TodayOrdersStore } from "/src/services/orders/today.ts";
     import { showOrders } from "/src/services/counter/orders.ts";

@@ -1,8 +1,10 @@
-import { doc, getDoc, serverTimestamp, setDoc } from "firebase/firestore";
+import { doc, getDoc, serverTimestamp, setDoc, terminate } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
+import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
-import { consumeJobs, type Job } from "./consumer";
+import { consumeJobs } from "./consumer";
+import type { Job } from "./open-jobs";
 
 let own: SignedInForTest;
 
@@ -206,3 +208,26 @@ test("two browsers that were set up as the same till print each ticket once", as
   expect(heard).toEqual({ papers: 3, troubles: 0 });
   for (const till of tills) till.end();
 }, 30_000);
+
+test("a till whose live news have ended prints its tickets all the same, and the cloud hears of it", async () => {
+  const papers: string[] = [];
+  const consumer = consumeJobs({
+    deviceId: "till",
+    takes: ({ profileId }) => profileId === "deaf",
+    async print(_, { id }) {
+      papers.push(id);
+      return { success: true };
+    },
+  });
+  const path = `${branchCollection("printJobs").path}/unheard`;
+  // as where the browser has lost the device's copy of the data: the kit does nothing any more
+  await terminate(own.cloud.database);
+  await changeRecords(async (transaction) => {
+    const job = { kind: "kitchen_ticket", status: "pending", profileId: "deaf", orderId: "1" };
+    transaction.set(recordAt(path), { ...job, orderPayload: {}, requestedAt: new Date() });
+  });
+  const statusOf = async () => (await readRecord(path))?.status;
+  await expect.poll(statusOf, { timeout: 30_000 }).toBe("done");
+  expect(papers).toEqual(["unheard"]);
+  consumer.end();
+}, 40_000);

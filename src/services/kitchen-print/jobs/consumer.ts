@@ -1,42 +1,26 @@
-import {
-  deleteField,
-  doc,
-  increment,
-  limit,
-  orderBy,
-  query,
-  serverTimestamp,
-  type UpdateData,
-  updateDoc,
-  where,
-} from "firebase/firestore";
+import { deleteField, doc, increment, serverTimestamp, updateDoc } from "firebase/firestore";
 import * as plain from "firebase/firestore/lite";
-import { currentTime } from "../../../base/clock";
+import { currentTime, wasClockMoved } from "../../../base/clock";
 import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
-import { HOUR, MINUTE, readTime, SECOND } from "../../../base/time";
+import { SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
-import {
-  areWritesSaved,
-  awaitAnswer,
-  awaitWrite,
-  branchCollection,
-  changeTogether,
-} from "../../cloud/branch";
+import { areWritesSaved, awaitAnswer, awaitWrite, branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
-import { followQuery } from "../../cloud/follow";
 import { changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
-
-export type Job = PrintJob & { id: string };
+import { nextStep } from "../rules/next-step";
+import { followOpenJobs, type Job } from "./open-jobs";
 
 /** What a device does about the branch's print jobs. */
 export interface JobPolicy {
   deviceId: string;
+  /** Whether it prints anything at all. */
+  isPrinting?(): boolean;
   /** Whether this device is to print it now. What it cannot say yet it is asked again. */
   takes(job: Job): boolean;
   print(order: PrintedOrder, job: Job): Promise<{ success: boolean; error?: string | null; help?: string }>;
@@ -46,85 +30,15 @@ export interface JobPolicy {
   failed?(job: Job, help: string | undefined, error: string): void;
 }
 
-/** So many of the last that failed are told of. */
-export const MOST_FAILED = 20;
-
 const LOOK_AGAIN = 10 * SECOND;
-/** A kitchen that has just ordered a ticket waits for it. */
-const ASK_AGAIN = SECOND;
-/**
- * A window that opens seconds after a crash hears live news only once the lost one no longer counts as open. Until then the
- * kit passes the device's copy off as the cloud's answer.
- */
-const IN_DOUBT = 15 * SECOND;
 /** A page that is being left is gone by then. */
 const LEAVING = 2 * SECOND;
 /** One that comes out sooner has not been overtaken by others of its order. */
 const LATE = 10 * SECOND;
 /** A ticket that says too much is better than none, and somebody waits for it. */
 const PATIENCE = 2 * SECOND;
-/** A ticket that old would only be cooked by mistake. */
-const GIVEN_UP_AFTER = 12 * HOUR;
-
-/** Follows all jobs that are not done, whoever they are for; on request also the last that failed. */
-export function followOpenJobs(take: (jobs: readonly Job[]) => void, withFailed = false): () => void {
-  const found = new Map<number, Job[]>();
-  const wanted = [
-    [where("status", "==", "pending")],
-    [where("status", "==", "printing")],
-    ...(withFailed
-      ? [[where("status", "==", "error"), orderBy("requestedAt", "desc"), limit(MOST_FAILED)]]
-      : []),
-  ];
-  const tell = (at: number, jobs: Job[]) => {
-    found.set(at, jobs);
-    const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
-    // one that was asked for besides counts as the live news have it
-    const answers = [...found].sort(([one], [other]) => other - one).flatMap(([, answer]) => answer);
-    const once = new Map(answers.map((job) => [job.id, job]));
-    take([...once.values()].sort((one, other) => timeOf(one) - timeOf(other)));
-  };
-  const opened = performance.now();
-  /** By `performance.now()`. What is missing is told after a minute only, so who wants that need not ask. */
-  let askUntil = withFailed ? 0 : Infinity;
-  const endings = wanted.map((conditions, at) =>
-    followQuery(
-      query(branchCollection("printJobs"), ...conditions),
-      (result) => {
-        if (at === 0) askUntil = Math.min(askUntil, opened + IN_DOUBT);
-        tell(
-          at,
-          result.docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id })),
-        );
-      },
-      (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
-    ),
-  );
-  const askPast = async () => {
-    const asked = wanted.length;
-    // less and less often: each question costs, also one that is refused all night
-    for (let pause = ASK_AGAIN; performance.now() < askUntil; pause = Math.min(MINUTE, 1.1 * pause)) {
-      const jobs = await readPending().catch(() => undefined);
-      if (jobs && performance.now() < askUntil) tell(asked, jobs);
-      await delay(pause);
-    }
-    found.delete(asked);
-  };
-  void askPast();
-  return () => {
-    askUntil = 0;
-    for (const end of endings) end();
-  };
-}
-
-/**
- * Past the live queries: those of a page that has just opened take their turn with all else that it reads, which can take
- * many seconds.
- */
-async function readPending(): Promise<Job[]> {
-  const found = await readMatches(branchCollection("printJobs").path, { status: "pending" });
-  return found.map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
-}
+/** For a claim: the next one finds out whether it has arrived. */
+const CLAIM_LIMIT = 5 * SECOND;
 
 interface Consumer {
   look(): void;
@@ -180,20 +94,22 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         if (knownOf(job).restsUntil <= performance.now()) void take(job, knownOf(job));
     };
     const take = async (job: Job, own: Known) => {
-      const isClaimed = job.status === "printing" && job.claimedByDeviceId === policy.deviceId;
-      const isAskedFor = isClaimed && job.claimId !== undefined && job.claimId === own.claimId;
-      // another browser may be this device, too, and be at it
-      const isLeft = isClaimed && !isAskedFor && currentTime() - (readTime(job.claimedAt) ?? 0) > MINUTE;
-      const isTooOld = ageOf(job, currentTime()) > GIVEN_UP_AFTER;
-      const isMine =
-        job.status === "pending" && !job.claimedByDeviceId && isPrintable(job) && policy.takes(job);
-      if (!own.again && !isAskedFor && !isLeft && !isTooOld && !isMine) return;
-      const isToPrint = own.again || (!isTooOld && (isMine || isAskedFor));
+      const step = own.again
+        ? "print"
+        : nextStep(job, {
+            deviceId: policy.deviceId,
+            isMine: isPrintable(job) && policy.takes(job),
+            claimId: own.claimId,
+            now: currentTime(),
+            isTimeKnown: !wasClockMoved(),
+          });
+      if (step === "nothing") return;
       const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
-      if (isToPrint && busyPrinters.has(printer)) return;
+      if (step === "print" && busyPrinters.has(printer)) return;
       own.restsUntil = Infinity;
+      let pause = LOOK_AGAIN;
       try {
-        if (isToPrint) {
+        if (step === "print") {
           busyPrinters.add(printer);
           if (own.again) noteNextTry(job, policy.deviceId);
           const outcome = await (own.again ? Promise.resolve(true) : claim(job, policy.deviceId, own))
@@ -203,10 +119,10 @@ export function consumeJobs(policy: JobPolicy): Consumer {
               look();
             });
           if (outcome) await finish(job, outcome);
-        } else if (isTooOld) await giveUp(job, "Nobody printed it within 12 hours.");
+        } else if (step === "end as too old") await giveUp(job, "Nobody printed it within 12 hours.");
         else {
           // it may have come out just before: then the device still has to say so
-          if (!(await areWritesSaved())) throw new Error(NO_ANSWER);
+          if (!(await areOwnWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
           if (isBroken && !own.paper) {
@@ -216,14 +132,16 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         }
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
+        // sent into an outage, and somebody waits for the paper
+        if (step === "print" && messageOf(error) === NO_ANSWER) pause = SECOND;
       }
       // for its paper this window need not ask the cloud
-      if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + LOOK_AGAIN;
+      if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + pause;
     };
     const endFollowing = followOpenJobs((found) => {
       jobs = found;
       look();
-    });
+    }, policy);
     const timer = setInterval(() => look(), LOOK_AGAIN);
     return () => {
       endFollowing();
@@ -237,7 +155,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     async printAgain(job, isWanted = true) {
       if (!isWanted) {
         known.set(job.id, { paper: "out", restsUntil: Infinity });
-        note(job, { status: "done", ...outcomeGone() });
+        note(job, (marks) => ({ status: "done", ...outcomeGone(marks) }));
         return;
       }
       const { paper, again } = knownOf(job);
@@ -261,12 +179,24 @@ export function consumeJobs(policy: JobPolicy): Consumer {
 
 const BROKEN_OFF = "The device went off while it printed.";
 
+let question: Promise<boolean> | undefined;
+
+/** One question for all tickets that were never confirmed: each takes up to ten seconds. */
+function areOwnWritesSaved(): Promise<boolean> {
+  question ??= areWritesSaved().finally(() => {
+    question = undefined;
+  });
+  return question;
+}
+
 const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].includes(wordOf(kind));
 
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
+type Outcome = Pick<PrintJob, "status" | "error" | "result">;
+
 /** Answers what the cloud is to hear of it. */
-async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<UpdateData<Partial<PrintJob>>> {
+async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<Outcome> {
   own.paper = "out";
   const result = await findWanted(job)
     .then(async (wanted) => {
@@ -295,72 +225,103 @@ function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
-    const { status, claimedByDeviceId, claimId } = (await transaction.get(record)).data() ?? {};
+    const { status, claimedByDeviceId, claimId, targetDeviceId } =
+      (await transaction.get(record)).data() ?? {};
     // the answer to the last try got lost, not the try
     if (status === "printing" && claimId === id) return true;
-    if (status !== "pending" || claimedByDeviceId) return false;
+    // the device may have known of it by older news
+    if (status !== "pending" || claimedByDeviceId || targetDeviceId !== job.targetDeviceId) return false;
     own.claimId = id;
     transaction.update(record, claimBy(deviceId, id, plain));
     return true;
-  });
+  }, CLAIM_LIMIT);
 }
 
 /** Each part of the kit takes its own marks only. */
-const claimBy = (deviceId: string, claimId = timedId("claim"), marks = { increment, serverTimestamp }) => ({
+type Marks = Pick<typeof plain, "deleteField" | "increment" | "serverTimestamp">;
+const kit: Marks = { deleteField, increment, serverTimestamp };
+
+const claimBy = (deviceId: string, claimId: string, { increment, serverTimestamp }: Marks) => ({
   status: "printing" as const,
   claimedByDeviceId: deviceId,
   claimId,
-  claimedAt: marks.serverTimestamp(),
-  attempts: marks.increment(1),
-  lastAttemptAt: marks.serverTimestamp(),
+  claimedAt: serverTimestamp(),
+  attempts: increment(1),
+  lastAttemptAt: serverTimestamp(),
 });
 
-const outcomeGone = () => ({ error: deleteField(), result: deleteField(), printedAt: deleteField() });
+const outcomeGone = ({ deleteField }: Marks) => ({
+  error: deleteField(),
+  result: deleteField(),
+  printedAt: deleteField(),
+});
 
 /** After a power cut somebody has to look whether it came out this time. Nobody waits for the cloud. */
-const noteNextTry = (job: Job, deviceId: string) => note(job, { ...claimBy(deviceId), ...outcomeGone() });
+function noteNextTry(job: Job, deviceId: string): void {
+  const id = timedId("claim");
+  note(job, (marks) => ({ ...claimBy(deviceId, id, marks), ...outcomeGone(marks) }));
+}
 
-function note(job: Job, news: UpdateData<Partial<PrintJob>>): void {
-  updateDoc(refOf(job), news).catch((error) =>
+function note(job: Job, news: (marks: Marks) => object): void {
+  tellCloud(job, news).catch((error) =>
     console.warn("[PRINT JOBS] What became of a ticket was not noted:", messageOf(error)),
+  );
+}
+
+/**
+ * Without a connection the cloud gets it later. The part of the kit that sees to that stops for good where it finds no room, or
+ * the browser has lost the device's copy: a plain request makes up for it.
+ */
+function tellCloud(job: Job, news: (marks: Marks) => object): Promise<void> {
+  const reference = refOf(job);
+  const write = async () => updateDoc<object, object>(reference, news(kit));
+  return awaitWrite(write()).catch(() =>
+    changeRecords(async (transaction) => {
+      transaction.update(recordAt(reference.path), news(plain));
+    }),
   );
 }
 
 /** Ends a job that nobody is printing any more, and answers whether it was still open. */
 function giveUp(job: Job, error: string): Promise<boolean> {
-  return changeTogether(async (transaction) => {
-    const stored = (await transaction.get(refOf(job))).data();
+  const record = recordAt(refOf(job).path);
+  return changeRecords(async (transaction) => {
+    const stored = (await transaction.get(record)).data();
     // the answer to the last try got lost, not the try
     if (stored?.status === "error" && stored.error === error) return true;
     if (stored?.status !== job.status) return false;
-    transaction.update(refOf(job), { status: "error", error, printedAt: serverTimestamp() });
+    transaction.update(record, { status: "error", error, printedAt: plain.serverTimestamp() });
     return true;
   });
 }
 
 /** A new request for the same ticket, at this device. Two taps, or somebody who was quicker, ask once. */
 function openAgain(job: Job, deviceId: string): Promise<void> {
-  return changeTogether(async (transaction) => {
+  const record = recordAt(refOf(job).path);
+  return changeRecords(async (transaction) => {
     // the answer to the last try may have got lost: then it waits to be printed
-    if ((await transaction.get(refOf(job))).data()?.status !== job.status) return;
-    transaction.update(refOf(job), {
+    if ((await transaction.get(record)).data()?.status !== job.status) return;
+    transaction.update(record, {
       status: "pending",
       targetDeviceId: deviceId,
       // the kitchen's screen may be off by now: its last request says since when
-      askedAgainAt: serverTimestamp(),
-      claimedByDeviceId: deleteField(),
-      claimedAt: deleteField(),
-      ...outcomeGone(),
+      askedAgainAt: plain.serverTimestamp(),
+      claimedByDeviceId: plain.deleteField(),
+      claimedAt: plain.deleteField(),
+      ...outcomeGone(plain),
     });
   });
 }
 
-/** Without a connection the cloud gets it later: the paper is out. */
-function finish(job: Job, outcome: UpdateData<Partial<PrintJob>>): Promise<void> {
+/** The paper is out, or has failed: nobody waits for the cloud. */
+function finish(job: Job, outcome: Outcome): Promise<void> {
   // another till may have given it up before it heard of the paper
-  return awaitWrite(
-    updateDoc(refOf(job), { error: deleteField(), ...outcome, printedAt: serverTimestamp() }),
-  );
+  const news = ({ deleteField, serverTimestamp }: Marks) => ({
+    error: deleteField(),
+    ...outcome,
+    printedAt: serverTimestamp(),
+  });
+  return tellCloud(job, news);
 }
 
 /** Nothing when all of it was taken back while it waited. */

@@ -20,10 +20,11 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../printers";
-import { kv2PrinterIdFromJob } from "../rules/bindings";
+import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { type Counter, canPrint, canTakeOver, offSince, stationsFor, whoPrints } from "../rules/who-prints";
-import { consumeJobs, followOpenJobs, type Job, MOST_FAILED } from "./consumer";
+import { consumeJobs } from "./consumer";
+import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 
 export interface TicketTrouble {
   jobId: string;
@@ -77,6 +78,7 @@ export function startPanelPrintJobs(branch: string): () => void {
     const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
     const consumer = consumeJobs({
       deviceId,
+      isPrinting: () => printsAny(findOwnBindings()),
       takes,
       print: async (order, job) => {
         if (isKv2CloudPrintJob(job) && getKitchenPrinters().length > 0) return printCloudJob(order, job);
@@ -253,20 +255,23 @@ function watchMissingTickets({
     const isOver = job?.status === "error" && performance.now() > (gone.get(jobId) ?? 0);
     if (isOver || !told.has(jobId)) gone.delete(jobId);
   };
-  const endFollowing = followOpenJobs((found) => {
-    for (const { id } of jobs) if (told.has(id)) gone.set(id, performance.now() + MINUTE);
-    jobs = found;
-    for (const { id } of jobs) gone.delete(id);
-    const receipts = new Map<string, string>();
-    for (const { id, orderId } of jobs.filter(isPanelRoutedJob)) {
-      const before = receipts.get(orderId);
-      if (before && !repeated.has(before)) writeJson(key, [...repeated.add(before)].slice(-MOST_FAILED));
-      if (before && told.delete(before)) ticketTroubles.emit({ jobId: before });
-      receipts.set(orderId, id);
-    }
-    for (const jobId of gone.keys()) void takeBack(jobId);
-    look();
-  }, true);
+  const endFollowing = followOpenJobs(
+    (found) => {
+      for (const { id } of jobs) if (told.has(id)) gone.set(id, performance.now() + MINUTE);
+      jobs = found;
+      for (const { id } of jobs) gone.delete(id);
+      const receipts = new Map<string, string>();
+      for (const { id, orderId } of jobs.filter(isPanelRoutedJob)) {
+        const before = receipts.get(orderId);
+        if (before && !repeated.has(before)) writeJson(key, [...repeated.add(before)].slice(-MOST_FAILED));
+        if (before && told.delete(before)) ticketTroubles.emit({ jobId: before });
+        receipts.set(orderId, id);
+      }
+      for (const jobId of gone.keys()) void takeBack(jobId);
+      look();
+    },
+    { isWatch: true },
+  );
   const endings = [endFollowing, kitchenPrintersChanged.listen(look), ownBindingsChanged.listen(look)];
   const timer = setInterval(look, 10 * SECOND);
   return () => {
@@ -279,7 +284,7 @@ function watchMissingTickets({
 function markPrinted({ orderId }: Job): void {
   if (textOf(orderId) === "") return;
   const printed = { isPrinted: true, printedAt: serverTimestamp() };
-  updateDoc(doc(branchCollection("orders"), orderId), printed).catch((error) =>
-    console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)),
-  );
+  // at once it fails where the kit has given up
+  const write = async () => updateDoc(doc(branchCollection("orders"), orderId), printed);
+  write().catch((error) => console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)));
 }

@@ -104,3 +104,7 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
   if (id === "" || bindings.length === 0) return true;
   return bindings.some((binding) => binding.printerId === id && binding.enabled);
 }
+
+/** Also a device of which that is not known yet. */
+export const printsAny = ({ bindings } = NO_BINDINGS) =>
+  bindings.length === 0 || bindings.some(({ enabled }) => enabled);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { MINUTE } from "../../../base/time";
+import { HOUR, MINUTE } from "../../../base/time";
 import type { BillSource } from "../../orders/rules/billing/bill";
 import { mergeOrders } from "../../orders/rules/billing/merge";
 import { cancelUnits } from "../../orders/rules/edits/cancel";
@@ -8,9 +8,11 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { readPaper } from "../../printing/rules/paper/drawing/paper";
 import { toBytes, toEscPos } from "../../printing/rules/paper/escpos";
 import { layOut } from "../../printing/rules/receipt/build";
+import { newestOf } from "./answers";
 import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
 import { withoutTakenBack } from "./late-ticket";
+import { nextStep } from "./next-step";
 import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
 import {
   defaultAdvanceForExtraPrinter,
@@ -636,4 +638,45 @@ test("the menu says what goes to which group, and one entry is moved without tou
     { id: "hot_line", name: "Hot Line" },
     { id: "fryer", name: "Fryer" },
   ]);
+});
+
+const claimed = { status: "printing", claimedByDeviceId: "till", claimId: "now", claimedAt: NOW };
+test.each([
+  ["waits for this till", {}, {}, "print"],
+  ["waits for another one", {}, { isMine: false }, "nothing"],
+  ["is in another one's hands", { claimedByDeviceId: "bar" }, {}, "nothing"],
+  ["was claimed, and the answer got lost", claimed, { claimId: "now" }, "print"],
+  ["is in the hands of another browser that is this till, too", claimed, {}, "nothing"],
+  ["was left by a power cut", { ...claimed, claimedAt: NOW - 2 * MINUTE }, {}, "end as broken off"],
+  ["waits since last night", { requestedAt: NOW - 13 * HOUR }, {}, "end as too old"],
+  ["seems to, as the date has jumped", { requestedAt: NOW - 13 * HOUR }, { isTimeKnown: false }, "nothing"],
+  [
+    "seems to be left, as the date has jumped",
+    { ...claimed, claimedAt: NOW - HOUR },
+    { isTimeKnown: false },
+    "nothing",
+  ],
+])("a ticket that %s", (_, job, stand, step) => {
+  const waiting = { status: "pending", requestedAt: NOW, ...job } as PrintJob;
+  const till = { deviceId: "till", isMine: true, now: NOW, isTimeKnown: true, ...stand };
+  expect(nextStep(waiting, till)).toBe(step);
+});
+
+const jobs = (...ids: string[]) => ids.map((id) => ({ id, requestedAt: id.charCodeAt(0) }));
+test.each([
+  ["only live news have come", [{ at: 1, jobs: jobs("a") }], undefined, "a"],
+  ["live news stand still", [{ at: 1, jobs: jobs("a", "b") }], { at: 2, jobs: jobs("c", "b") }, "bc"],
+  ["live news came meanwhile", [{ at: 3, jobs: jobs("a") }], { at: 2, jobs: jobs("b") }, "ab"],
+  [
+    "nobody asks for those that failed",
+    [{ at: 1, jobs: jobs("a"), isOfFailed: true }],
+    { at: 2, jobs: jobs("b") },
+    "ab",
+  ],
+])("the jobs that are open, where %s", (_, live, asked, expected) => {
+  expect(
+    newestOf(live, asked)
+      .map(({ id }) => id)
+      .join(""),
+  ).toBe(expected);
 });

@@ -1,0 +1,104 @@
+import { limit, orderBy, query, where } from "firebase/firestore";
+import { messageOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { awaitAnswer, branchCollection } from "../../cloud/branch";
+import { NO_ANSWER } from "../../cloud/client";
+import { followQuery } from "../../cloud/follow";
+import { readMatches } from "../../cloud/records";
+import { type Answer, newestOf, pauseAfter } from "../rules/answers";
+import type { PrintJob } from "../rules/job";
+
+export type Job = PrintJob & { id: string };
+
+/** So many of the last that failed are told of. */
+export const MOST_FAILED = 20;
+
+const OPEN = ["pending", "printing"] as const;
+
+interface Reader {
+  /** Only tells what is missing: it hears of the last that failed, too, and asks once a minute. */
+  isWatch?: boolean;
+  /** A till that prints nothing has no need to ask. */
+  isPrinting?: () => boolean;
+}
+
+/**
+ * Follows all jobs that are not done, whoever they are for. Whoever prints them asks for them besides, as long as the page is
+ * open: the live queries of a busy page can be minutes late after an outage, and those of a page that has lost its copy of
+ * the data tell nothing any more.
+ */
+export function followOpenJobs(
+  take: (jobs: readonly Job[]) => void,
+  { isWatch = false, isPrinting = () => true }: Reader = {},
+): () => void {
+  const live = new Map<string, Answer<Job>>();
+  let asked: Answer<Job> | undefined;
+  const tell = () => take(newestOf([...live.values()], asked));
+  const follow = (status: PrintJob["status"], ...most: Parameters<typeof query>[1][]) =>
+    followQuery(
+      query(branchCollection("printJobs"), where("status", "==", status), ...most),
+      ({ docs }) => {
+        const jobs = docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
+        live.set(status, { at: performance.now(), jobs, isOfFailed: status === "error" });
+        // whoever prints asks the cloud once more for each job, and live news may lack what was found by asking
+        if (isWatch && status !== "error") asked = undefined;
+        tell();
+      },
+      (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
+    );
+  const endings = OPEN.map((status) => follow(status));
+  if (isWatch) endings.push(follow("error", orderBy("requestedAt", "desc"), limit(MOST_FAILED)));
+  const ask = async () => {
+    if (!isPrinting()) return;
+    const at = performance.now();
+    const jobs = await readOpenJobs();
+    // sent into an outage, it may be answered after the next one
+    if (at < (asked?.at ?? 0)) return;
+    asked = { at, jobs };
+    tell();
+  };
+  endings.push(isWatch ? askEachMinute(ask) : askOften(ask));
+  return () => {
+    for (const end of endings) end();
+  };
+}
+
+function askEachMinute(ask: () => Promise<void>): () => void {
+  const timer = setInterval(() => ask().catch(() => {}), MINUTE);
+  return () => clearInterval(timer);
+}
+
+/** Each second at first, as when the line is back: then a kitchen that has just ordered its tickets waits for them. */
+function askOften(ask: () => Promise<void>): () => void {
+  let pause = SECOND;
+  let timer: ReturnType<typeof setTimeout>;
+  /** Counts the times that it began anew: what was asked before goes on no more. */
+  let turn = 0;
+  const goOn = async (own: number) => {
+    const begin = performance.now();
+    const isRefused = await ask().then(
+      () => false,
+      (error) => messageOf(error) !== NO_ANSWER,
+    );
+    if (own !== turn) return;
+    pause = pauseAfter(pause, isRefused);
+    timer = setTimeout(() => goOn(own), Math.max(SECOND, begin + pause - performance.now()));
+  };
+  const begin = () => {
+    clearTimeout(timer);
+    pause = SECOND;
+    void goOn(++turn);
+  };
+  addEventListener("online", begin);
+  begin();
+  return () => {
+    turn++;
+    clearTimeout(timer);
+    removeEventListener("online", begin);
+  };
+}
+
+async function readOpenJobs(): Promise<Job[]> {
+  const found = await awaitAnswer(readMatches(branchCollection("printJobs").path, { status: OPEN }));
+  return found.map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
+}
