@@ -16,5 +16,5 @@
     '<body style="font: 20px/1.5 sans-serif; max-width: 32em; margin: 15vh auto; padding: 0 1em">' +
     "<h1>This browser is too old</h1>" +
     "<p>Corvanta could not take orders with it. Update the browser, then open this page again. It needs Chrome or Edge 110, " +
-    "Firefox 115, Safari 16.4, or a newer one.</p></body>";
+    "Firefox 126, Safari 16.4, or a newer one.</p></body>";
 })();

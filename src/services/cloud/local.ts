@@ -16,7 +16,7 @@ export function databaseAddress(
   page: string,
   { ports }: LocalCloud,
 ): { host: string; port: number } {
-  if (isThisMachine(hostname)) {
+  if (hasOwnNames(hostname)) {
     return { host: `${page}.localhost`, port: Number(port || 80) };
   }
   return { host: hostname, port: ports[page] ?? Number(port || 80) };
@@ -24,7 +24,7 @@ export function databaseAddress(
 
 /** Calls that hang must not keep others waiting, nor the next page, which comes from the page's own host. */
 export function serviceHost({ hostname }: URL, page: string, service: "functions" | "sign-in"): string {
-  return isThisMachine(hostname) ? `${page}-${service}.localhost` : hostname;
+  return hasOwnNames(hostname) ? `${page}-${service}.localhost` : hostname;
 }
 
 export function signInAddress(): string {
@@ -32,7 +32,12 @@ export function signInAddress(): string {
   return `http://${serviceHost(here, pageName(), "sign-in")}:${here.port || 80}`;
 }
 
-const isThisMachine = (hostname: string) => /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname);
+/**
+ * Whether the page can reach this machine by names below localhost. Older Macs know none, so there Safari goes the way of
+ * other devices.
+ */
+const hasOwnNames = (hostname: string) =>
+  /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname) && !/^Apple/.test(navigator.vendor);
 
 export function pageName(): string {
   return /([\w-]+)\.html$/.exec(location.pathname)?.[1] ?? "index";

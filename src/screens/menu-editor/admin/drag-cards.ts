@@ -1,6 +1,7 @@
 import type { CardPosition } from "../../../services/menu/rules/menu-types";
 import { STEP, snapPercent, snapPosition } from "../../../services/menu/rules/places/card-places";
 import { positionOf } from "../../../services/menu/rules/places/placement";
+import { boxOf } from "../../../ui/box";
 import { followDrags, type Press } from "../../../ui/drags";
 import { getState } from "../state";
 import { saveCardPosition } from "./place-card";
@@ -35,7 +36,7 @@ function press(menu: HTMLElement, { target, clientX, clientY }: PointerEvent): P
   return {
     slack: 6,
     lift() {
-      const area = menu.getBoundingClientRect();
+      const area = boxOf(menu);
       let now = start;
       element.classList.add("card-lifted");
       return {

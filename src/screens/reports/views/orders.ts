@@ -1,6 +1,7 @@
 import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { firstText } from "../../../base/text";
+import { boxOf } from "../../../ui/box";
 import { shareOfFullSize } from "../../../ui/fit";
 import { sign } from "../../../ui/signs";
 import "../../../ui/content/badge.css";
@@ -108,11 +109,9 @@ export function choose(next: Partial<Pick<typeof state, "list" | "sort">>): void
 
 /** The table often reaches below the window. Its heading, which stays in place, is as high as a row. */
 function rowsInWindow(): number {
-  const heading = document.querySelector(".orders th")?.getBoundingClientRect();
-  if (!heading?.height) return Number.POSITIVE_INFINITY;
-  // older browsers measure what is drawn smaller by its own pixels
-  const end = (innerHeight * heading.height) / (shareOfFullSize() * ROW);
-  return Math.max(1, Math.ceil((end - heading.bottom) / heading.height));
+  const heading = document.querySelector(".orders th");
+  const { height, bottom } = heading ? boxOf(heading) : new DOMRect();
+  return height === 0 ? Number.POSITIVE_INFINITY : Math.max(1, Math.ceil((innerHeight - bottom) / height));
 }
 
 function follow({ currentTarget }: Event): void {

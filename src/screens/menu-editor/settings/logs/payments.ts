@@ -12,6 +12,7 @@ import {
   timeOf,
 } from "../../../../services/channels/rules/kiosk-log/records";
 import { createArrivals } from "../../../../ui/arrivals";
+import { boxOf } from "../../../../ui/box";
 import { button } from "../../../../ui/controls/button";
 import { selectField } from "../../../../ui/controls/field";
 import { isBlockOpen, logBlock, openBlock } from "./block";
@@ -253,6 +254,6 @@ function setLive(reading: LogReading, on: boolean): void {
 
 function isInSight(element: HTMLElement | null): boolean {
   if (!element || document.hidden) return false;
-  const { top, bottom } = element.getBoundingClientRect();
+  const { top, bottom } = boxOf(element);
   return bottom > 0 && top < innerHeight;
 }

@@ -1,4 +1,5 @@
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
+import { boxOf } from "../../../../ui/box";
 import type { Press } from "../../../../ui/drags";
 import { getStanding, setStanding } from "../../layout/areas";
 import { changeArea } from "../../layout/arrange";
@@ -16,8 +17,8 @@ export function pressArea(
 ): Press | undefined {
   const before = getStanding();
   const level = area.dataset.level as QuickLevel;
-  const box = area.parentElement!.getBoundingClientRect();
-  const own = area.getBoundingClientRect();
+  const box = boxOf(area.parentElement!);
+  const own = boxOf(area);
   if (!before || box.width === 0) return undefined;
   const shown = {
     left: (own.left - box.left) / box.width,

@@ -1,3 +1,4 @@
+import { boxOf } from "../../../../ui/box";
 import type { Press } from "../../../../ui/drags";
 import { moveCard } from "../../layout/arrange";
 import { tellSaving } from "../tell";
@@ -46,7 +47,7 @@ export function pressCard(card: HTMLElement, { clientX, clientY }: PointerEvent)
 
 /** Nothing outside of the grid: a card stays on its level. */
 export function cellUnder(grid: HTMLElement, pointer: { clientX: number; clientY: number }) {
-  const { left, top, width, height } = grid.getBoundingClientRect();
+  const { left, top, width, height } = boxOf(grid);
   const count = (name: string) => Number(grid.style.getPropertyValue(name)) || 1;
   const [columns, rows] = [count("--m2-cols"), count("--m2-rows")];
   const column = Math.floor(((pointer.clientX - left) / width) * columns);
