@@ -3,6 +3,7 @@ import { isRecord, recordOf, textOf } from "../../../src/base/text";
 import { readDiscountType } from "../../../src/services/orders/rules/discount";
 import { passingFields } from "../../../src/services/orders/rules/metadata";
 import type {
+  GuestInfo,
   OrderDiscount,
   OrderMetadata,
   OrderTotals,
@@ -22,6 +23,14 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
   const text = (name: keyof OrderMetadata) => textOf(given[name]) || undefined;
   const number = (name: keyof OrderMetadata) => parseMoney(given[name]);
   const phone = text("customerPhone");
+  const guest = {
+    orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
+    customerName: text("customerName"),
+    customerPhone: phone,
+    // customers are found by it, also those of screens that do not send it
+    customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone && normalizePhone(phone)),
+    deliveryAddress: text("deliveryAddress"),
+  } satisfies Record<keyof GuestInfo, unknown>;
   return {
     ...passingFields(given),
     deviceId: text("deviceId"),
@@ -30,12 +39,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
     sentToKitchenAt: text("sentToKitchenAt"),
     orderStatus: text("orderStatus") ?? "NEW",
     taxExempt: given.taxExempt === true,
-    customerName: text("customerName"),
-    customerPhone: phone,
-    // customers are found by it, also those of screens that do not send it
-    customerPhoneNormalized: text("customerPhoneNormalized") ?? (phone && normalizePhone(phone)),
-    orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
-    deliveryAddress: text("deliveryAddress"),
+    ...guest,
     orderDiscount: readDiscount(given.orderDiscount),
     displayNumber: text("localDisplayNumber") ?? text("displayNumber") ?? text("orderDisplayNumber"),
     localTotals: given.localTotalsPreferred === true ? readTotals(given.localTotals) : undefined,

@@ -2,7 +2,7 @@ import { orderCart } from "../../services/cart/cart";
 import type { Edited } from "../../services/cart/rules/edited";
 import type { QuickPicks } from "../../services/menu/rules/quick/quick-choices";
 import { type CustomerInfo, WALK_IN } from "../../services/orders/rules/customer-info";
-import type { OrderDetails } from "../../services/orders/rules/edits/details";
+import type { DetailsBefore, OrderDetails } from "../../services/orders/rules/edits/details";
 import type { DiscountType, OrderItem } from "../../services/orders/rules/order-document";
 import type { OrderRow } from "../../services/orders/rules/order-row";
 import { createDrawing } from "../../ui/drawing";
@@ -55,6 +55,8 @@ export interface Session {
   startItems?: readonly OrderItem[] | undefined;
   /** The same for what is said of it besides. Without it, all that stands here counts as changed here. */
   startDetails?: OrderDetails | undefined;
+  /** Discounts that the cloud was told of before the change is saved. */
+  told?: DetailsBefore | undefined;
 }
 
 /** Screens around this one share its browser: shells and registers, which each give their name, or none. */

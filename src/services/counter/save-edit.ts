@@ -4,7 +4,12 @@ import { insteadOfDiscounts } from "../orders/edits/send-discount";
 import { type QueuedEdit, queueEdit } from "../orders/edits/send-edit";
 import { queueAndWatch } from "../orders/edits/watched-edit";
 import { cloudIdOf } from "../orders/resolves";
-import type { OrderDetails } from "../orders/rules/edits/details";
+import {
+  type DetailsBefore,
+  detailsBefore,
+  joinDetailsBefore,
+  type OrderDetails,
+} from "../orders/rules/edits/details";
 import { haveSameLines, isBelowPaid, PAID_EDIT, paidEditFault } from "../orders/rules/edits/saved-edit";
 import { namedLines } from "../orders/rules/items/line";
 import { getDisplayNumber } from "../orders/rules/numbers";
@@ -23,6 +28,8 @@ interface TakenEdit {
   items: OrderItem[];
   /** What was changed of it besides. */
   details: OrderDetails;
+  /** What others may have seen of them already. */
+  told?: DetailsBefore | undefined;
   /** Money was taken for it, so it takes additions only. */
   isPaid: boolean;
   /** From whose menu dishes were added. */
@@ -65,6 +72,7 @@ export function describeEdit({ order, startItems, details, isPaid, viewId, ...ed
     startItems,
     seenEdits: order.savedEdits ?? [],
     ...details,
+    detailsBefore: joinDetailsBefore(detailsBefore(order, details), edit.told),
     ...(cloudOrderId && details.discountType !== undefined && insteadOfDiscounts(cloudOrderId)),
     editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
     editedSource: "m2_edit",

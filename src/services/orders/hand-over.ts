@@ -89,7 +89,6 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
     (known && "localDisplayNumber" in known && known.localDisplayNumber) || before?.displayNumber;
   const { discount, taxExempt, taxRate } = terms;
   const { subtotal, tax, total } = storedTotals(calculateCartTotalsFromCart([...sold], terms));
-  const { name, phone, orderType, deliveryAddress } = customer;
   const task = enqueue(
     QUEUES.checkout,
     {
@@ -108,13 +107,7 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         paymentType: paymentType ?? (isForKitchen ? "pending" : "pay_later"),
         taxExempt,
         taxRate,
-        customerInfo: {
-          orderType,
-          name,
-          phone,
-          deliveryAddress,
-          phoneNormalized: customerFields(customer).customerPhoneNormalized,
-        },
+        customerInfo: customerFields(customer),
         ...(discount?.type &&
           discount.value > 0 && { orderDiscount: { type: discount.type, value: discount.value } }),
         localDisplayNumber: number ?? takeLocalDisplayNumber(now, claimed),

@@ -11,13 +11,14 @@ import {
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
 import { orderDiscountOf } from "../../../services/orders/rules/discount";
+import { detailsBefore, joinDetailsBefore } from "../../../services/orders/rules/edits/details";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { showToast } from "../../../ui/overlays/toast";
-import { getState, type OrderScreen } from "../state";
+import { change, getState, type OrderScreen } from "../state";
 import { noteStart } from "./details";
 import { shellWindow } from "./tell-shell";
 
@@ -45,13 +46,14 @@ export function noteDiscount(): void {
  * more, so it goes back by the queue, as a change of the order that leaves its lines alone.
  */
 export function putDiscountBack(): void {
-  const { order, startItems = [], startDetails } = getState().session;
+  const { order, startItems = [], startDetails, told } = getState().session;
   // until it is told, nobody else has seen another one
   if (!order || !startDetails || startDetails.discountType !== undefined) return;
   const before = discountOf(order);
   tellShell(order, before);
   const cloudOrderId = cloudIdOf(order);
   if (!cloudOrderId) return;
+  const terms = { discountType: before?.type ?? null, discountValue: before?.value ?? 0 };
   const edit: EditWork = {
     orderId: cloudOrderId,
     cloudOrderId,
@@ -60,8 +62,8 @@ export function putDiscountBack(): void {
     startItems,
     editedReason: DISCOUNT_PUT_BACK,
     editedSource: "m2_edit",
-    discountType: before?.type ?? null,
-    discountValue: before?.value ?? 0,
+    ...terms,
+    detailsBefore: joinDetailsBefore(detailsBefore(order, terms), told),
     ...insteadOfDiscounts(cloudOrderId),
   };
   try {
@@ -79,6 +81,9 @@ function tell(order: OrderRow, discount: Discount): void {
   const orderId = cloudIdOf(order);
   if (!orderId) return;
   const request = { orderId, ...(discount ? withinOrder(order, discount) : { type: null, value: 0 }) };
+  const terms = { discountType: request.type, discountValue: request.value };
+  const { session } = getState();
+  change({ session: { ...session, told: joinDetailsBefore(session.told, detailsBefore(terms, terms)) } });
   // once the change of the order is over, its save or its end has said which discount holds
   const isOpen = () => getState().session.order === order;
   last = last

@@ -35,7 +35,9 @@ export async function saveOrder(way: "checkout" | "kitchen"): Promise<void> {
   }
   // its guest pays later, or has paid a part
   const sendToKitchen = way === "kitchen" && isHeldBack(order);
-  const edit = { order, startItems, items, details, isPaid, viewId: getState().viewId, sendToKitchen };
+  const { viewId } = getState();
+  const { told } = session;
+  const edit = { order, startItems, items, details, told, isPaid, viewId, sendToKitchen };
   if (isUnchanged(edit)) {
     finishUnchanged(order, way);
     return;

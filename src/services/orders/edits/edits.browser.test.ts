@@ -5,6 +5,7 @@ import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { failureOf } from "../../outbox/failure";
+import { detailsBefore } from "../rules/edits/details";
 import { readLines } from "../rules/items/line";
 import { collectItemsFromTicket } from "../rules/items/order-items";
 import { toOrderItem } from "../rules/items/written-line";
@@ -180,6 +181,29 @@ test("a cloud that takes what an edit leaves out for empty keeps the guest's nam
   const said = { editedReason: "items_updated", editedSource: "m2_edit", customerPhone: "555" };
   await sendEdit({ orderId: "evening" as CloudOrderId, startItems: items, items: [...items, cake], ...said });
   expect(JSON.parse(String(asked.at(-1))).data).toMatchObject({ ...guest, ...said, deliveryAddress: "" });
+});
+
+test("a discount and a ready time that come late undo none of another till, and whoever gave them hears so", async () => {
+  const row = await order("late", { customerName: "Ann" });
+  const edit = {
+    orderId: "late" as CloudOrderId,
+    startItems: row.items!,
+    editedReason: "",
+    editedSource: "",
+  };
+  const [ours, theirs] = [50, 10].map((discountValue) => {
+    return {
+      scheduledFor: Date.now() + discountValue * HOUR,
+      discountType: "percent",
+      discountValue,
+    } as const;
+  });
+  await sendEdit({ ...edit, items: row.items!, ...theirs });
+  const said = { ...ours, customerName: "Bo" };
+  const late = { ...edit, items: [...row.items!, cake], ...said, detailsBefore: detailsBefore(row, said) };
+  const { unsaved } = await sendEdit(late);
+  expect(unsaved).toEqual(["Others have changed the order meanwhile. Not saved: ready time, discount."]);
+  expect(await read("late")).toMatchObject({ ...theirs, customerName: "Bo", items: [{}, {}, {}] });
 });
 
 test("two tills each change a line of an order from another program, which names no lines", async () => {

@@ -13,7 +13,7 @@ import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, QUEUES, readTask } from "../../outbox/tasks";
 import { resolveCloudOrderId } from "../cloud-order-id";
 import { isOrderRemoved, readResolvedOrder } from "../resolves";
-import { guestOf, unsavedDetails } from "../rules/edits/details";
+import { beforeBoth, detailsOnTop, disputedText, unsavedDetails } from "../rules/edits/details";
 import {
   editOnTop,
   editRefusalOf,
@@ -22,11 +22,13 @@ import {
   joinEdits,
   unsavedOnPaid,
 } from "../rules/edits/saved-edit";
+import { guestOf } from "../rules/guest";
 import { withOwnItems } from "../rules/items/order-items";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
 import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
 import { withSoundLists } from "../rules/today/sound-lists";
+import { DISCOUNT_PUT_BACK } from "./send-discount";
 import { noteUnsavedParts } from "./unsaved-parts";
 import { changeUnsentOrder } from "./unsent-order";
 
@@ -77,6 +79,7 @@ export function queueEdit(edit: EditWork): QueuedEdit {
     ...waiting,
     ...said,
     ...joined,
+    ...(waiting && { detailsBefore: beforeBoth(waiting, edit.detailsBefore) }),
     editedAtClient: edit.editedAtClient,
     unsaved: undefined,
     idempotencyKey,
@@ -111,7 +114,7 @@ export async function sendEdit(
   isSurelyPaid = false,
 ): Promise<SentEdit> {
   const { localOrderId, cloudOrderId, clientOrderId, timeoutMs, watchedUntil, ...more } = work;
-  const { startItems, earlier = [], unsaved: known = [], ...edit } = more;
+  const { startItems, earlier = [], unsaved: known = [], detailsBefore, ...wanted } = more;
   const orderId = await resolveCloudOrderId({ id: cloudOrderId || work.orderId, clientOrderId } as OrderRow, {
     waitMs: 0,
   });
@@ -121,9 +124,12 @@ export async function sendEdit(
     noteUnsavedParts([orderId, clientOrderId], unsaved);
     return { ...answer, unsaved };
   };
-  if (!order) return end([], await callCloud("updateOrderItemsInline", { ...edit, orderId }));
+  if (!order) return end([], await callCloud("updateOrderItemsInline", { ...wanted, orderId }));
   // the answer to an earlier try was lost
-  if (isSaved(edit, order)) return end(known);
+  if (isSaved(wanted, order)) return end(known);
+  const { edit, disputed: others } = detailsOnTop(wanted, detailsBefore, order);
+  // a discount that was only put back, nobody has saved
+  const missed = others.filter((name) => name !== "discount" || edit.editedReason !== DISCOUNT_PUT_BACK);
   const { items, unsaved: disputed } = editOnTop(work, order);
   const { savedEdits } = order;
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
@@ -132,6 +138,7 @@ export async function sendEdit(
   const unsaved = [
     ...(arrived?.unsaved ?? []),
     ...disputed,
+    ...disputedText(missed),
     ...(isPaid ? unsavedOnPaid(order, items, edit) : []),
   ];
   const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;

@@ -1,9 +1,11 @@
 import { readNumber } from "../../../base/money";
 import type { EditWork } from "../../outbox/rules/work";
 import { NOT_SAVED, patchTask, QUEUES, readTask } from "../../outbox/tasks";
-import { detailsOf } from "../rules/edits/details";
+import { customerFields, readCustomerInfo } from "../rules/customer-info";
+import { detailsOf, detailsOnTop, disputedText } from "../rules/edits/details";
 import { editOnTop } from "../rules/edits/saved-edit";
 import { readLines } from "../rules/items/line";
+import { orderOfTask } from "../rules/today/queued-work";
 import { calculateCartTotalsFromCart } from "../rules/totals";
 import { getTaxRate } from "../tax-rate";
 
@@ -11,41 +13,34 @@ import { getTaxRate } from "../tax-rate";
  * Changes an order that the cloud does not have, so that the kitchen only ever hears of it as it is now. Answers what it
  * did not take of the change, or nothing when it has set out, or is none of this device: then the change has to follow it.
  */
-export function changeUnsentOrder(key: string, edit: EditWork): string[] | undefined {
+export function changeUnsentOrder(key: string, said: EditWork): string[] | undefined {
   const task = readTask(QUEUES.checkout, key);
   if (task?.type !== "m2_placeOrder") return undefined;
   const { payload } = task;
   // another window may have changed it since
+  const { edit, disputed } = detailsOnTop(said, said.detailsBefore, orderOfTask(task, getTaxRate()) ?? {});
   const { items, unsaved } = editOnTop(edit, { items: [...payload.cartItems], savedEdits: [] });
   const lines = readLines(items);
   const cartItems = items.filter((_, at) => !lines[at]!.voided);
   if (cartItems.length === 0) return undefined;
-  const { discountType, discountValue, ...said } = detailsOf(edit);
-  const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin, ...guest } = said;
-  const { customerName, customerPhone, customerPhoneNormalized, deliveryAddress, orderType } = guest;
+  const { discountType, discountValue, ...details } = detailsOf(edit);
+  const { taxExempt = payload.taxExempt === true, scheduledFor, kitchenLeadTimeMin, ...guest } = details;
   const orderDiscount =
     discountType === undefined
       ? payload.orderDiscount
       : discountType && { type: discountType, value: readNumber(discountValue) ?? 0 };
   const terms = { discount: orderDiscount || undefined, taxExempt, taxRate: payload.taxRate ?? getTaxRate() };
   const { subtotal, tax, total } = calculateCartTotalsFromCart(readLines(cartItems), terms);
-  const before = payload.customerInfo;
   const stored = patchTask(QUEUES.checkout, key, {
     cartItems,
     localTotals: { subtotal, tax, total },
     taxExempt,
     orderDiscount: orderDiscount || undefined,
-    customerInfo: {
-      orderType: orderType ?? before?.orderType,
-      name: customerName ?? before?.name,
-      phone: customerPhone ?? before?.phone,
-      phoneNormalized: customerPhoneNormalized ?? before?.phoneNormalized,
-      deliveryAddress: deliveryAddress ?? before?.deliveryAddress,
-    },
+    customerInfo: { ...customerFields(readCustomerInfo(payload.customerInfo)), ...guest },
     ...(scheduledFor !== undefined && { scheduledFor: scheduledFor ?? undefined }),
     ...(kitchenLeadTimeMin && { kitchenLeadTimeMin }),
   });
-  if (stored === "stored") return unsaved;
+  if (stored === "stored") return [...unsaved, ...disputedText(disputed)];
   if (stored === "sent" || stored === "missing") return undefined;
   throw new Error(NOT_SAVED);
 }

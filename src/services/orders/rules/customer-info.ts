@@ -1,5 +1,5 @@
 import { firstText, recordOf, textOf, wordOf } from "../../../base/text";
-import type { OrderType } from "./order-document";
+import type { GuestInfo, OrderType } from "./order-document";
 import { normalizePhone } from "./phones";
 
 /** For whom an order is, and how it reaches them. */
@@ -46,7 +46,12 @@ export function readCustomerInfo(stored: unknown): CustomerInfo {
 }
 
 /** The same as orders keep it. */
-export function customerFields({ orderType, name, phone, deliveryAddress }: CustomerInfo) {
+export function customerFields({
+  orderType,
+  name,
+  phone,
+  deliveryAddress,
+}: CustomerInfo): Required<GuestInfo> {
   return {
     orderType,
     customerName: name,

@@ -17,8 +17,17 @@ export type OrderType = "walkin" | "pickup" | "delivery" | "online" | "kiosk";
 export type Tender = "cash" | "card";
 export type DiscountType = "percent" | "cash";
 
+/** For whom an order is, and how it reaches them. `guest.ts` says what becomes of each. */
+export interface GuestInfo {
+  orderType?: OrderType;
+  customerName?: string;
+  customerPhone?: string;
+  customerPhoneNormalized?: string;
+  deliveryAddress?: string;
+}
+
 /** Readers treat a missing field as empty, false or 0. Older orders hold further spellings of some fields. */
-export interface OrderDoc {
+export interface OrderDoc extends GuestInfo {
   /** Never stored. Rows in memory carry the document id here, or the local id before there is one. */
   id?: string;
   clientOrderId?: ClientOrderId;
@@ -75,13 +84,7 @@ export interface OrderDoc {
   metadata?: { source?: string };
   deviceId?: string;
   viewId?: string;
-  orderType?: OrderType;
   sentMode?: SentMode;
-
-  customerName?: string;
-  customerPhone?: string;
-  customerPhoneNormalized?: string;
-  deliveryAddress?: string;
   pickupTime?: string;
   notes?: string;
 
@@ -376,7 +379,7 @@ export interface OrderTotals {
 }
 
 /** What a screen says about a new order besides its lines. */
-export interface OrderMetadata {
+export interface OrderMetadata extends GuestInfo {
   source?: string;
   deviceId?: string;
   branch?: string;
@@ -386,11 +389,6 @@ export interface OrderMetadata {
   paymentStatus?: string;
   orderStatus?: string;
   taxExempt?: boolean;
-  customerName?: string;
-  customerPhone?: string;
-  customerPhoneNormalized?: string;
-  orderType?: OrderType;
-  deliveryAddress?: string;
   pickupTime?: string;
   orderDiscount?: OrderDiscount;
   notes?: string;

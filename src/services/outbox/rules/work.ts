@@ -1,10 +1,11 @@
 import type { OrderEdit, RequestOf } from "../../cloud/rules/functions";
+import type { DetailsBefore } from "../../orders/rules/edits/details";
 import type { LineEdit } from "../../orders/rules/edits/saved-edit";
 import type {
   DiscountType,
+  GuestInfo,
   OrderItem,
   OrderMetadata,
-  OrderType,
   PlaceOrderRequest,
   UpdatePaymentRequest,
 } from "../../orders/rules/order-document";
@@ -83,13 +84,8 @@ interface OrderWork extends Work {
 
 /** An order as the order screen hands it over, with what it knows in fields of its own. */
 export interface CheckoutWork extends OrderWork, Omit<OrderMetadata, "orderType"> {
-  customerInfo?: {
-    orderType?: OrderType;
-    name?: string;
-    phone?: string;
-    phoneNormalized?: string;
-    deliveryAddress?: string;
-  };
+  /** Older versions call its fields otherwise: `readCustomerInfo` knows both. */
+  customerInfo?: GuestInfo;
 }
 
 export interface EditWork
@@ -97,6 +93,7 @@ export interface EditWork
     Omit<OrderEdit, "orderId" | "orderNumber">,
     Pick<LineEdit, "startItems" | "earlier" | "unsaved"> {
   localOrderId?: string;
+  detailsBefore?: DetailsBefore;
   /** Those that the order had as the edit began. */
   seenEdits?: readonly string[];
   /** Until then somebody waits at the screen for it, and hears there if it is refused. */

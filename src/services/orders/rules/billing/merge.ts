@@ -1,5 +1,6 @@
 import { readNumber } from "../../../../base/money";
 import { textOf } from "../../../../base/text";
+import { guestOfAll } from "../guest";
 import { addUnits, isSameDish, newLineId, type OrderLine } from "../items/line";
 import { noteLines } from "../items/notes";
 import { toOrderItem } from "../items/written-line";
@@ -32,7 +33,7 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   const { lines, renamedLines } = joinLines(sources);
   return newBill(oldest!, {
     ...money,
-    ...guestOf(sources),
+    ...guestOfAll(sources),
     notes: noteLines(...sources.map((order) => order.notes)).join("\n") || undefined,
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
@@ -47,19 +48,6 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
       .map(({ displayNumber, orderNumber }) => displayNumber ?? textOf(orderNumber))
       .join("+"),
   });
-}
-
-/** Each is found by the own name. There is room for one phone and one address: those of the first who has left any. */
-function guestOf(sources: readonly OrderDoc[]): OrderDoc {
-  const reached = sources.find((order) => order.customerPhone || order.deliveryAddress);
-  const { customerPhone, customerPhoneNormalized, deliveryAddress } = reached ?? {};
-  const names = sources.map((order) => textOf(order.customerName)).filter((name) => name !== "");
-  return {
-    customerName: [...new Set(names)].join(", "),
-    customerPhone,
-    customerPhoneNormalized,
-    deliveryAddress,
-  };
 }
 
 /** What was one line before it was split is one again, unless a guest has changed his part since. */

@@ -1,8 +1,17 @@
 import { expect, test } from "vitest";
 import { namedLines } from "../items/line";
 import type { OrderItem } from "../order-document";
+import type { OrderRow } from "../order-row";
 import { cancelUnits } from "./cancel";
-import { changedDetails, unsavedDetails } from "./details";
+import {
+  beforeBoth,
+  changedDetails,
+  type DetailsBefore,
+  detailsBefore,
+  detailsOnTop,
+  type OrderDetails,
+  unsavedDetails,
+} from "./details";
 import { editOnTop, joinEdits, paidEditFault, unsavedOnPaid } from "./saved-edit";
 
 const line = (lineId: string, quantity = 1, more: Partial<OrderItem> = {}): OrderItem => ({
@@ -106,6 +115,39 @@ test.each([
     expect(said(editOnTop(joined, { ...order, items }).items)).toBe(result);
   },
 );
+
+test.each([
+  // how this till saw the ready time, what it has wanted of it in turn, how the order says it by then, and what holds
+  ["none", ["6 PM"], "none", "6 PM"],
+  ["none", ["6 PM"], "7 PM", "7 PM"],
+  ["6 PM", ["none"], "6 PM", "none"],
+  ["6 PM", ["none"], "7 PM", "7 PM"],
+  // an earlier change may have arrived without an answer
+  ["none", ["6 PM", "5 PM"], "6 PM", "5 PM"],
+  ["none", ["6 PM", "5 PM"], "none", "5 PM"],
+  ["none", ["6 PM", "5 PM"], "7 PM", "7 PM"],
+])("at %s, %s late over %s: %s", (start, wishes, now, result) => {
+  const at = (text: string) => ({
+    scheduledFor: text === "none" ? null : Date.UTC(2026, 0, 1, 12 + Number(text[0])),
+  });
+  // nobody else has changed the name, which the order has in an older form
+  const ann = { customerName: "Ann" };
+  let edit: OrderDetails & { detailsBefore?: DetailsBefore } = {};
+  let seen = at(start);
+  for (const wish of wishes) {
+    const said = { ...at(wish), ...ann };
+    edit = {
+      ...said,
+      detailsBefore: beforeBoth(edit, detailsBefore({ ...seen, name: "Bo" } as OrderRow, said)),
+    };
+    seen = at(wish);
+  }
+  const onTop = detailsOnTop(edit, edit.detailsBefore, { ...at(now), name: "Bo" } as OrderRow);
+  expect({ ...at(now), ...onTop.edit }).toMatchObject({ ...at(result), ...ann });
+  expect(onTop.disputed).toEqual(result === now ? ["ready time"] : []);
+  // as an older version has left it
+  expect(detailsOnTop(edit, undefined, at(now) as OrderRow).disputed).toEqual([]);
+});
 
 test("an order that was paid meanwhile lacks what was said of it", () => {
   const at = 1_700_000_000_000;

@@ -1,8 +1,9 @@
 import { centsOf } from "../../../../base/money";
-import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
+import { firstText, isRecord, textOf } from "../../../../base/text";
 import { readTime } from "../../../../base/time";
 import type { CheckoutWork, EditWork, TaskOf } from "../../../outbox/rules/work";
-import { detailsOf } from "../edits/details";
+import { customerFields, readCustomerInfo } from "../customer-info";
+import { type DetailsBefore, detailsOf } from "../edits/details";
 import type { LineEdit } from "../edits/saved-edit";
 import { readLines } from "../items/line";
 import { passingFields } from "../metadata";
@@ -51,6 +52,7 @@ export function queuedVoidOf(tasks: readonly TaskOf[]): { at: number; isRefused:
 
 interface QueuedEdit {
   patch: Partial<OrderDoc>;
+  detailsBefore?: DetailsBefore;
   at: number;
   lineEdits: readonly LineEdit[];
   isRefused: boolean;
@@ -61,8 +63,9 @@ export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   const task = tasks.findLast(({ type }) => type === "m2EditSave" || type === "m2_editOrder");
   // no edit leaves an order without any line
   if (!task || (task.payload as EditWork).items.length === 0) return undefined;
-  const { idempotencyKey, items, startItems, earlier } = task.payload as EditWork;
+  const { idempotencyKey, items, startItems, earlier, detailsBefore } = task.payload as EditWork;
   return {
+    ...(detailsBefore && { detailsBefore }),
     patch: detailsOf(task.payload as EditWork) as Partial<OrderDoc>,
     at: readTime(task.createdAt) ?? 0,
     lineEdits: [{ idempotencyKey, items, startItems, earlier }],
@@ -84,7 +87,9 @@ export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: numbe
   const said: OrderMetadata = { ...payload, ...metadata };
   const { taxRate = branchTaxRate } = said;
   const terms = { discount: said.orderDiscount, taxRate, taxExempt: said.taxExempt === true };
-  const guest = recordOf(customerInfo);
+  const isSaid = ([, value]: [string, unknown]) => value !== undefined && value !== "";
+  const told = { ...customerInfo, ...Object.fromEntries(Object.entries(said).filter(isSaid)) };
+  const guest = Object.entries(customerFields(readCustomerInfo(told)));
   return {
     ...passingFields({ createdAtClient: createdAt, ...said }),
     id,
@@ -92,10 +97,7 @@ export function orderOfTask({ payload, createdAt }: TaskOf, branchTaxRate: numbe
     items,
     ...storedTotals(said.localTotals ?? calculateCartTotalsFromCart(readLines(items), terms)),
     displayNumber: firstText(said.localDisplayNumber, said.displayNumber) || undefined,
-    orderType: said.orderType ?? (guest.orderType as OrderRow["orderType"]),
-    customerName: firstText(said.customerName, guest.name) || undefined,
-    customerPhone: firstText(said.customerPhone, guest.phone) || undefined,
-    deliveryAddress: firstText(said.deliveryAddress, guest.deliveryAddress) || undefined,
+    ...Object.fromEntries(guest.filter(isSaid)),
     taxRate,
     taxExempt: said.taxExempt === true || undefined,
     ...(said.orderDiscount?.type && {

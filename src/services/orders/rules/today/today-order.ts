@@ -3,7 +3,13 @@ import { textOf } from "../../../../base/text";
 import { MINUTE, readTime } from "../../../../base/time";
 import type { TaskOf } from "../../../outbox/rules/work";
 import { haveSameContent, plainCopy } from "../copies";
-import { type OrderDetails, unsavedDetails } from "../edits/details";
+import {
+  type DetailsBefore,
+  detailsOnTop,
+  joinDetailsBefore,
+  type OrderDetails,
+  unsavedDetails,
+} from "../edits/details";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { editOnTop, hasTakenUp, haveSameLines, isSaved, type LineEdit } from "../edits/saved-edit";
 import { namedLines } from "../items/line";
@@ -58,6 +64,8 @@ export interface LocalChange {
   sentAt?: number;
   /** Of an edit: what it did to the lines, in turn. They lie on those of the cloud's copy, and its patch has none. */
   lineEdits?: readonly LineEdit[] | undefined;
+  /** Of an edit: what others have changed since of what it says besides stays as they have it. */
+  detailsBefore?: DetailsBefore;
 }
 
 export interface TodayOrderRow extends OrderRow {
@@ -136,26 +144,28 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
   if (kind === "void") return copy.noshow === true;
   // what else it says, the order has not taken, or somebody has changed since
   if (lineEdits?.length && lineEdits.every((edit) => isSaved(edit, copy))) return true;
-  if (unsavedDetails(patch as OrderDetails, copy).length > 0) return false;
+  if (unsavedDetails(patchOn(copy, change) as OrderDetails, copy).length > 0) return false;
   const edited = lineEdits ? editedLines(copy, change) : patch;
   const isShown = !lineEdits || haveSameLines(edited.items ?? [], copy.items ?? []);
   return isShown && (edited.total === undefined || Math.abs(costOf(copy).total - costOf(edited).total) <= 2);
 }
 
+const patchOn = (order: OrderRow, { patch, detailsBefore }: LocalChange) =>
+  detailsOnTop(patch as OrderDetails, detailsBefore, order).edit as Partial<OrderRow>;
+
 /** The order's lines and totals with an edit of this device on top, as the cloud will have them. */
-function editedLines(
-  order: OrderRow,
-  { patch, lineEdits = [] }: LocalChange,
-  branchTaxRate?: number,
-): Partial<OrderRow> {
+function editedLines(order: OrderRow, change: LocalChange, branchTaxRate?: number): Partial<OrderRow> {
   let items = namedLines(order.items);
-  for (const edit of lineEdits) {
+  for (const edit of change.lineEdits ?? []) {
     const known = new Set(items.map(idOfLine));
     // after a power cut the device's copy can be older than the edit, and no line is ever taken out of an order
     const more = namedLines(edit.startItems).filter((line) => !known.has(idOfLine(line)) && !line.voided);
     items = editOnTop(edit, { ...order, items: isSaved(edit, order) ? items : [...items, ...more] }).items;
   }
-  return { items, ...recalcOrderTotalsFromItems(items, { ...order, ...patch }, readTaxRate(branchTaxRate)) };
+  return {
+    items,
+    ...recalcOrderTotalsFromItems(items, { ...order, ...patchOn(order, change) }, readTaxRate(branchTaxRate)),
+  };
 }
 
 /** Also when the clock was set back since. */
@@ -177,7 +187,13 @@ function joinChanges(earlier: LocalChange | undefined, later: LocalChange): Loca
   const known = earlier?.lineEdits ?? [];
   const news = later.lineEdits?.filter((edit) => !known.some((other) => hasTakenUp(other, edit))) ?? [];
   const lineEdits = [...known.filter((edit) => !news.some((other) => hasTakenUp(other, edit))), ...news];
-  return { ...later, patch, ...((earlier?.lineEdits ?? later.lineEdits) && { lineEdits }) };
+  const before = joinDetailsBefore(earlier?.detailsBefore, later.detailsBefore);
+  return {
+    ...later,
+    patch,
+    ...(Object.keys(before).length > 0 && { detailsBefore: before }),
+    ...((earlier?.lineEdits ?? later.lineEdits) && { lineEdits }),
+  };
 }
 
 const idOfLine = ({ lineId }: OrderItem) => lineId;
@@ -297,7 +313,7 @@ export function rowOf(order: TodayOrder, branchTaxRate?: number): TodayOrderRow 
   const { doc, cloudId, changes, payments = [] } = order;
   const { payment: told, ...others } = changes;
   const open = Object.values(others).sort((one, other) => one.at - other.at);
-  let row: OrderRow = Object.assign({}, doc, ...open.map((change) => change.patch));
+  let row: OrderRow = Object.assign({}, doc, ...open.map((change) => patchOn(doc, change)));
   if (changes.edit?.lineEdits)
     row = { ...withOwnItems(row), ...editedLines(doc, changes.edit, branchTaxRate) };
   const isPaying = told !== undefined || payments.length > 0;
