@@ -87,9 +87,10 @@ interface Quick {
   global: readonly QuickCustomization[];
   /** Limits that are none, by the options that they were set for. */
   unlimited: ReadonlyMap<string, QuickRules>;
+  isAsAtTill: boolean;
 }
 
-function indexQuick({ items, groups, requiredLevels = [] }: ViewMenu): Quick {
+function indexQuick({ items, groups, requiredLevels = [], isAsAtTill = false }: ViewMenu): Quick {
   const sorted = inIdOrder(groups);
   const inOrder = inIdOrder(items);
   const unlimited = new Map<string, QuickRules>();
@@ -105,6 +106,7 @@ function indexQuick({ items, groups, requiredLevels = [] }: ViewMenu): Quick {
     groupsOf: byParent(sorted),
     global: sorted.filter((group) => parentsOf(group).length === 0),
     unlimited,
+    isAsAtTill,
   };
 }
 
@@ -259,7 +261,7 @@ function cardsBelow(quick: Quick, around: Below): Card[] {
     const signature = signatureOfCard(card);
     const isNew = !known.has(signature);
     known.add(signature);
-    return isNew;
+    return isNew || (quick.isAsAtTill && card.isQuickGroup);
   });
 }
 
@@ -317,7 +319,10 @@ function selectorOf(quick: Quick, { dish, levels, paid }: Below): Card | undefin
 /** A group as one dish offers it. */
 type OfferedGroup = QuickCustomization & { isOfOnePick: boolean };
 
-/** The groups that these ids lead to, then those of every dish; of equal ones the first. */
+/**
+ * The groups that these ids lead to, then those of every dish. Of equal ones platforms get the first. The restaurant's own
+ * page asks as often as the till does, or "two sides" would be one; but what each size has of its own is asked once.
+ */
 function groupsFor(quick: Quick, ids: Iterable<string>, around: Pick<Below, "dish" | "levels" | "above">) {
   const found = new Set<QuickCustomization>();
   for (const id of ids) for (const group of quick.groupsOf.get(id) ?? []) found.add(group);
@@ -333,7 +338,7 @@ function groupsFor(quick: Quick, ids: Iterable<string>, around: Pick<Below, "dis
       isOfOnePick,
     };
     const signature = signatureOfGroup(offered, textOf(group.title) || onlyLabel(group));
-    if (known.has(signature)) return [];
+    if (known.has(signature) && (isOfOnePick || !quick.isAsAtTill)) return [];
     known.add(signature);
     return offered;
   });

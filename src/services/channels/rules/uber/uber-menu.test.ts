@@ -23,6 +23,8 @@ interface Case {
   view?: string;
   required?: string[];
   from?: "order screen";
+  /** For the restaurant's own page, in place of a platform. */
+  isAsAtTill?: boolean;
   change?: Record<string, object | "last" | null>;
   dish?: string;
   there?: string[];
@@ -68,14 +70,14 @@ test.each(cases as Case[])("$name", (wanted) => {
     plain,
     sends: wanted.change && sends(payload, build(changed(stored, wanted.change), wanted).payload),
   };
-  const { name, menu, view, required, from, change, dish, ...expected } = wanted;
+  const { name, menu, view, required, from, isAsAtTill, change, dish, ...expected } = wanted;
   const asked = Object.keys(expected) as (keyof typeof found)[];
   expect(Object.fromEntries(asked.map((field) => [field, found[field]]))).toEqual(expected);
 });
 
 function build(
   { type, categories, tabs, submenus = {}, items = [], groups = [] }: Stored,
-  { view = "main", required, from }: Case,
+  { view = "main", required, from, isAsAtTill }: Case,
 ): { payload: UberMenuPayload; unsaid?: Unsaid[] } & Pick<Case, "missing" | "unpriced" | "plain"> {
   const titled = <Made extends { id: string; title?: string | null }>(made: Made) => ({
     title: made.id,
@@ -90,7 +92,8 @@ function build(
     kioskSubmenus: Object.fromEntries(pages),
   };
   const menu = joinMenu({ menustate });
-  return buildUberMenuPayloadFromViewState({ ...quick, menu, systemType: type, requiredLevels: required });
+  const about = { systemType: type, requiredLevels: required, isAsAtTill };
+  return buildUberMenuPayloadFromViewState({ ...quick, ...about, menu });
 }
 
 const said = ({ translations }: UberText) => translations.en_us;
