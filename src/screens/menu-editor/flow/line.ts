@@ -19,9 +19,10 @@ export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
   const dish = parts.find(({ kind }) => kind === "item") ?? parts[0];
   if (!dish) return undefined;
   const choices = choicesIn(menu, flow);
+  const told = choices.filter(({ entry }) => !entry.isDefault);
   const entries = [
     ...parts.filter((part) => part !== dish).map(({ entry }) => entry),
-    ...choices.map(({ entry: { isDefault, ...entry } }) => entry),
+    ...choices.map(({ entry }) => entry),
     ...there.filter(({ kind }) => kind === "off").map(({ entry }) => entry),
   ];
   const { id, label, price } = dish.entry;
@@ -38,7 +39,7 @@ export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
     notePrice: 0,
     refunds: [],
     path: joinEqual(entries),
-    ...(choices.length > 0 && { choices: byKey(choices) }),
+    ...(told.length > 0 && { choices: byKey(told) }),
     ...readKitchenTexts({ ...dish.entry }),
   };
   return { ...line, unitPrice: priceOfParts(line) };
@@ -74,16 +75,22 @@ export function isGone(menu: FlowMenu, { page, card: id }: Pick): boolean {
   return card !== undefined && isSoldOut(menu, card);
 }
 
-/** In the order of pages and cards. */
+/**
+ * In the order of pages and cards. What the menu gives by itself is told neither guests nor the kitchen, unless it costs
+ * something. It is on the line all the same: a drink may have a printer of its own, at the bar.
+ */
 function choicesIn(menu: FlowMenu, flow: Flow): Pick[] {
-  const said = choicesOnWay(menu, flow).flatMap((choice) => {
+  const usual = new Set<Pick>();
+  const all = choicesOnWay(menu, flow).flatMap((choice) => {
     const chosen = chosenOf(menu, flow, choice);
-    const [first] = chosen;
-    const isUsual = chosen.length === 1 && first!.entry.count === 1 && first!.entry.isDefault;
-    // what the menu gives by itself is not told
-    return isUsual && first!.entry.price === 0 ? [] : chosen;
+    const { count, isDefault, price } = chosen[0]?.entry ?? {};
+    if (chosen.length === 1 && count === 1 && isDefault && price === 0) usual.add(chosen[0]!);
+    return chosen;
   });
-  return [...new Set(said)];
+  return [...new Set(all)].map((pick) => {
+    const { isDefault, ...entry } = pick.entry;
+    return usual.has(pick) ? pick : { ...pick, entry };
+  });
 }
 
 function byKey(choices: readonly Pick[]): Record<string, { id: string; label: string }[]> {
@@ -92,12 +99,16 @@ function byKey(choices: readonly Pick[]): Record<string, { id: string; label: st
   return Object.fromEntries(choices.map(({ card }) => [card, entriesOf(card)]));
 }
 
-/** A line shows each text once, so what comes again in the same words is counted: "Egg (x2)". */
+/**
+ * A line shows each text once, so what comes again in the same words is counted: "Egg (x2)". A default is not told, and
+ * takes nothing that was chosen along.
+ */
 function joinEqual(entries: readonly PathEntry[]): PathEntry[] {
   const joined = new Map<string, PathEntry>();
   for (const entry of entries) {
-    const { label, printToKitchen = "", count } = entry;
-    const words = JSON.stringify([label, printToKitchen].map((text) => wordOf(withoutCount(text, count))));
+    const { label, printToKitchen = "", count, isDefault = false } = entry;
+    const texts = [label, printToKitchen].map((text) => wordOf(withoutCount(text, count)));
+    const words = JSON.stringify([isDefault, ...texts]);
     const before = joined.get(words);
     const all = before && {
       ...withCount(before, { count: before.count + count }),
