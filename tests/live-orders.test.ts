@@ -184,6 +184,16 @@ test("an order that nobody has deleted goes once somebody has read that the clou
   await order(till, "Ann").waitFor();
   await till.getByRole("button", { name: "Show them" }).click();
   await till.getByText("Cash $0.00, card $0.00, not paid $10.80.").waitFor();
+  await till.getByRole("button", { name: "Later" }).click();
+  // somebody takes money for it, which no cloud will record
+  await order(till, "Ann").click();
+  await till.getByRole("button", { name: "Pay", exact: true }).click();
+  await till.frameLocator("#paymentFrame").getByRole("button", { name: /^Cash/ }).click();
+  await till.frameLocator("#paymentFrame").getByRole("button", { name: "Done" }).click();
+  await till.getByText("A payment of $10.80 for order").waitFor();
+  await till.getByRole("button", { name: "Dismiss" }).click();
+  await till.getByRole("button", { name: "Show them" }).click();
+  await till.getByText("Cash $10.80, card $0.00, not paid $0.00.").waitFor();
   await till.getByRole("button", { name: "Noted" }).click();
   await order(till, "Ann").waitFor({ state: "detached" });
   await till.getByText("missing in the cloud").waitFor({ state: "detached" });

@@ -2,6 +2,8 @@ import { type Cents, moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { showToast } from "../../../ui/overlays/toast";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import { QUEUES, removeTask, tasksOfOrder } from "../../outbox/tasks";
+import { namesOf } from "../../payments/card/names";
 import { sendPayoutsAgain } from "../../payments/payouts";
 import { findOrder, getOrdersStore } from "../orders";
 import { showPanelWarningBanner } from "./warning-banner";
@@ -19,6 +21,7 @@ export function tellOfLostOrders(): void {
     if (!(await readLostOrders(shown))) return;
     for (const id of shown) {
       lost.delete(id);
+      endPayments(id);
       getOrdersStore()?.dropDeleted(id);
     }
     // others may have been found meanwhile
@@ -42,6 +45,14 @@ export function tellOfLostOrders(): void {
     before();
     sendPayoutsAgain();
   });
+}
+
+/** What was taken for an order that the cloud lacks is refused for ever, and would keep the order on the board. */
+function endPayments(orderId: string): void {
+  const order = findOrder({ orderId });
+  const tasks = tasksOfOrder(QUEUES.payments, order ? namesOf(order) : [orderId]);
+  // cash that has left the drawer is recorded without its order
+  for (const { type, id } of tasks) if (type !== "createPayout") removeTask(QUEUES.payments, id);
 }
 
 function tellOfLostPayments(payments: readonly { orderId: string; cents: Cents }[]): void {
