@@ -5,6 +5,7 @@ import { writeTask } from "../../outbox/entries";
 import { enqueue, QUEUES } from "../../outbox/tasks";
 import { showOrders } from "../orders";
 import { tellOfRefusedVoids } from "./refused-voids";
+import { initPanelWarningBanner } from "./warning-banner";
 
 test("a refused void is told until the order is voided after all", async () => {
   const context = { uid: "ann", branch: "MAIN" };
@@ -30,6 +31,13 @@ test("a refused void is told until the order is voided after all", async () => {
   put(2, { customerName: "Ann" });
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(banner()).toContain("#44");
+  // a page that is loaded anew has only what the device keeps
+  const [key, kept] = Object.entries(localStorage).find(([name]) => name.startsWith("ps:warningBanner"))!;
+  for (const change of [() => localStorage.removeItem(key), () => localStorage.setItem(key, kept)]) {
+    change();
+    initPanelWarningBanner(document.body);
+    expect(banner().includes("#44")).toBe(localStorage.getItem(key) !== null);
+  }
   put(3, { noshow: true });
   await expect.poll(banner).toBe("");
 });

@@ -2,11 +2,12 @@ import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
 import { dayKey } from "../../../base/time";
 import { moneyOf } from "../../orders/rules/money/money";
+import type { OrderRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
-import { listDeadLetters, onUnsentWork, QUEUES, removeTask, type TaskOf } from "../../outbox/tasks";
+import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
 import { findOrder, ordersChanged } from "../orders";
 import { ofOtherBranch } from "./refused-work";
-import { showPanelWarningBanner } from "./warning-banner";
+import { endWarnings, showPanelWarningBanner } from "./warning-banner";
 
 /** An order that the cloud refuses to void stands again as it was. Whoever voided it has to hear of it, also tomorrow. */
 export function tellOfRefusedVoids(): void {
@@ -14,30 +15,28 @@ export function tellOfRefusedVoids(): void {
     for (const task of listDeadLetters(QUEUES.voids).filter(({ isRefused }) => isRefused)) {
       const { payload, deadReason, id } = task;
       const text = `Order #${textOf(payload.orderNumber)}${ofOtherBranch(task)} was not voided: ${deadReason}`;
-      const takeAway = showPanelWarningBanner(text);
+      showPanelWarningBanner(text, { about: { trouble: "void refused", names: orderNamesOf(task) } });
       removeTask(QUEUES.voids, id);
-      const isSettled = followOrder(task);
-      const end = ordersChanged.listen(() => {
-        if (!isSettled()) return;
-        takeAway();
-        end();
-      });
     }
+    look();
   };
+  /** By the warning, the day on which its order was first found: at midnight it leaves without being settled. */
+  const found = new Map<string, string>();
+  const look = () =>
+    endWarnings("void refused", ({ text, names }) => {
+      const today = dayKey(currentTime());
+      const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
+      if (!order) return found.get(text) === today;
+      if (!found.has(text)) found.set(text, today);
+      return isSettled(order, text);
+    });
+  ordersChanged.listen(look);
   onUnsentWork(tell);
   tell();
 }
 
-/** Whether the order has been voided after all, was paid, or is gone for another reason than midnight. */
-function followOrder(task: TaskOf<typeof QUEUES.voids>): () => boolean {
-  const day = dayKey(currentTime());
-  const find = () => orderNamesOf(task).map((orderId) => findOrder({ orderId }));
-  const wasKnown = find().some(Boolean);
-  const isRefusedForMoney = /money was taken/i.test(task.deadReason ?? "");
-  return () => {
-    const order = find().find(Boolean);
-    if (!order) return wasKnown && day === dayKey(currentTime());
-    const { state } = moneyOf(order);
-    return state.startsWith("cancelled") || (state === "paid" && !isRefusedForMoney);
-  };
+/** The order has been voided after all, or was paid. */
+function isSettled(order: OrderRow, warning: string): boolean {
+  const { state } = moneyOf(order);
+  return state.startsWith("cancelled") || (state === "paid" && !/money was taken/i.test(warning));
 }

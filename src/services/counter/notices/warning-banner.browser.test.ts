@@ -14,6 +14,12 @@ test("a warning that is dismissed in one window does not come back in another", 
   const [key] = Object.keys(localStorage).filter((name) => name.startsWith("ps:warningBanner"));
   other.contentWindow!.localStorage.removeItem(key!);
   await expect.poll(shown).toBeUndefined();
+  // which warns itself before it has heard of this window's warning
+  showPanelWarningBanner("Order #40 was not voided.");
+  other.contentWindow!.localStorage.setItem(key!.replace("#44", "#41"), "{}");
+  await expect.poll(shown).toMatch(/#41.*1 more/s);
+  for (const _ of [41, 40]) document.querySelector<HTMLElement>(".warning-banner [title=Dismiss]")!.click();
+  expect(shown()).toBeUndefined();
   showPanelWarningBanner("Order #45 was not voided.");
   await expect.poll(shown).toContain("#45");
   expect(shown()).not.toContain("more");

@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
-import { onStoreChange, readJson, remove, type Stored, writeJson } from "../../../base/store";
-import { asRecord, textOf } from "../../../base/text";
+import { currentTime } from "../../../base/clock";
+import { keysWith, onStoreChange, readJson, remove, type Stored, writeJson } from "../../../base/store";
+import { asRecord, recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { sign } from "../../../ui/signs";
@@ -14,7 +15,11 @@ import "./warning-banner.css";
  * reach the cloud. It outlives a restart and goes when somebody dismisses it.
  */
 
-const KEY = "ps:warningBanner:v1";
+/** One key a warning, so that two windows can warn at once. Its text names it, so it stands once. */
+const PREFIX = "ps:warningBanner:v2";
+/** Where an earlier version kept all of them. */
+const LIST = "ps:warningBanner:v1";
+
 const banner = document.createElement("div");
 banner.className = "warning-banner";
 // also on a page that runs from right to left
@@ -22,8 +27,18 @@ banner.dir = "ltr";
 banner.setAttribute("role", "status");
 let place = document.body;
 
+/** The trouble of an order that ends by itself: who tells of it takes its warning away, also after a reload. */
+interface Subject {
+  trouble: "void refused" | "price mismatch";
+  /** By which whoever tells of it knows the order: its ids, or its number. */
+  names: readonly string[];
+}
+
 interface Warning {
   text: string;
+  /** Since when it stands. */
+  at: number;
+  about?: Subject | undefined;
   /** What somebody can do about it. */
   action?: { label: string; work: () => void } | undefined;
   /** The next start shows it again. */
@@ -34,7 +49,7 @@ interface Warning {
   dismissed?: (() => void) | undefined;
 }
 
-export type WarningOptions = Omit<Warning, "text">;
+export type WarningOptions = Omit<Warning, "text" | "at">;
 
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
@@ -42,39 +57,77 @@ let warnings: Warning[] = [];
 /** The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
-  { persist = true, isLast = false, action, dismissed }: WarningOptions = {},
+  { persist = true, isLast = false, action, dismissed, about }: WarningOptions = {},
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
-  const warning: Warning = { text, action, dismissed };
+  const warning: Warning = { text, at: currentTime(), action, dismissed, about };
   const others = warnings.filter((other) => other.text !== text);
   warnings = isLast ? [warning, ...others] : [...others, warning];
-  warning.persist = persist && keep([...listKept().filter((other) => other !== text), text]) === "stored";
+  warning.persist = persist && keep(warning) === "stored";
   draw();
   return () => takeAway(warning);
+}
+
+/** Takes away the warnings about such a trouble that has ended. */
+export function endWarnings(
+  trouble: Subject["trouble"],
+  hasEnded: (warning: Readonly<Pick<Warning, "text" | "at">> & Pick<Subject, "names">) => boolean,
+): void {
+  for (const warning of warnings) {
+    const { about, text, at } = warning;
+    if (about?.trouble === trouble && hasEnded({ text, at, names: about.names })) takeAway(warning);
+  }
 }
 
 function takeAway(warning: Warning): void {
   if (!warnings.includes(warning)) return;
   warnings = warnings.filter((other) => other !== warning);
-  if (warning.persist) keep(listKept().filter((text) => text !== warning.text));
+  if (warning.persist) forget(keyOf(warning));
   draw();
 }
 
+const prefix = () => `${branchKey(PREFIX)}:`;
+const keyOf = ({ text }: Pick<Warning, "text">) => prefix() + text;
+
 /** What the next start shows again, in all windows of this counter. */
-function listKept(): string[] {
-  const kept = readJson(branchKey(KEY), asRecord);
-  return kept ? [...(Array.isArray(kept.earlier) ? kept.earlier : []), kept.msg].map(textOf) : [];
+function listKept(): Warning[] {
+  const start = prefix();
+  return keysWith(start)
+    .map((key) => {
+      const { at, about } = readJson(key, recordOf) ?? {};
+      const { trouble, names } = recordOf(about);
+      const subject = Array.isArray(names) && { about: { trouble, names: names.map(textOf) } as Subject };
+      return { text: key.slice(start.length), at: Number(at) || 0, persist: true, ...subject };
+    })
+    .sort((one, other) => one.at - other.at);
 }
 
-function keep(texts: readonly string[]): Stored {
-  const key = branchKey(KEY);
-  // refused work is gone by now, and after a power cut nothing else would tell of it
-  recovered.then(() => noteChange(key));
-  if (texts.length > 0)
-    return writeJson(key, { msg: texts.at(-1), at: Date.now(), earlier: texts.slice(0, -1) });
+function keep({ text, at, about }: Warning): Stored {
+  const key = keyOf({ text });
+  const stored = writeJson(key, { at, about });
+  note(key);
+  return stored;
+}
+
+function forget(key: string): void {
   remove(key);
-  return "stored";
+  note(key);
+}
+
+/** Refused work is gone by now, and after a power cut nothing else would tell of it. */
+const note = (key: string) => recovered.then(() => noteChange(key));
+
+function takeOverList(): void {
+  const key = branchKey(LIST);
+  const list = readJson(key, asRecord);
+  if (!list) return;
+  const texts = [...(Array.isArray(list.earlier) ? list.earlier : []), list.msg].map(textOf);
+  // a full device has no room for both
+  forget(key);
+  for (const [place, text] of texts.entries()) {
+    if (text !== "") keep({ text, at: (Number(list.at) || 0) + place });
+  }
 }
 
 /** Of a longer text the end is cut off on a small screen. */
@@ -139,17 +192,19 @@ function showInQuiet(): void {
 /** For the moment at which the page is first shown. What stands in `notices` below the warning gives way to it. */
 export function initPanelWarningBanner(notices: HTMLElement): void {
   place = notices;
+  takeOverList();
   followKept();
   // the window in which it was told may close before anybody has read it
-  onStoreChange(branchKey(KEY), followKept);
+  onStoreChange(prefix(), followKept);
 }
 
 /** What was told in one window is told in all, and so it is dismissed. */
 function followKept(): void {
   const kept = listKept();
-  const left = warnings.filter(({ persist, text }) => !persist || kept.includes(text));
-  const added = kept.filter((text) => !left.some((other) => other.text === text));
+  const isIn = (others: readonly Warning[], { text }: Warning) => others.some((other) => other.text === text);
+  const left = warnings.filter((warning) => !warning.persist || isIn(kept, warning));
+  const added = kept.filter((warning) => !isIn(left, warning));
   if (left.length === warnings.length && added.length === 0) return;
-  warnings = [...left, ...added.map((text) => ({ text, persist: true }))];
+  warnings = [...left, ...added];
   draw();
 }
