@@ -25,6 +25,7 @@ export function startCart(place: HTMLElement): void {
 
 function cartBox(): TemplateResult {
   const isEmpty = cart.lines.length === 0;
+  const off = isEmpty ? "true" : nothing;
   const { subtotalCents, taxCents, totalCents } = storedTotals(
     calculateCartTotalsFromCart(cart.lines, orderTerms()),
   );
@@ -36,7 +37,7 @@ function cartBox(): TemplateResult {
   const isWaiting = getState().flow.way.length > 1 || getState().isAdminMode;
   return html`<header>
       <h2>Cart</h2>
-      <button type="button" id="cartClearBtn" aria-disabled=${isEmpty ? "true" : nothing} @click=${() => clearCart()}>Clear</button>
+      <button type="button" id="cartClearBtn" aria-disabled=${off} @click=${() => clearCart()}>Clear</button>
     </header>
     <div id="cartItems" class="cart-items">${cartRows(cart, { hasUnitPrices: true, mayAdd })}</div>
     <dl class=${isEmpty ? "none" : ""}>
@@ -45,8 +46,8 @@ function cartBox(): TemplateResult {
       ${fees && html`<dd class="fees">${fees}</dd>`}
     </dl>
     <footer class=${isWaiting || isEmpty ? "waiting" : ""}>
-      <button type="button" id="cartCheckoutBtn" @click=${checkout}>${BUTTONS.checkout}</button>
-      <button type="button" id="sendToKitchenBtn" @click=${sendToKitchen}>${BUTTONS.kitchen}</button>
+      <button type="button" id="cartCheckoutBtn" aria-disabled=${off} @click=${checkout}>${BUTTONS.checkout}</button>
+      <button type="button" id="sendToKitchenBtn" aria-disabled=${off} @click=${sendToKitchen}>${BUTTONS.kitchen}</button>
     </footer>`;
 }
 

@@ -116,14 +116,14 @@ function dueAfter({ totals }: KioskCart, money: OrderMoney | undefined): Cents {
 }
 
 function buttons(order: TodayOrderRow | undefined, isPaid: boolean, isChanged: boolean, hasLines: boolean) {
-  const main = (label: string, end: (label: string) => Promise<void>) =>
-    button({ id: "payAddonBtn", label, look: "pay", busy: isSavingNow(), onTap: () => void end(label) });
+  const main = (label: string, end: (label: string) => Promise<void>, look: "pay" | "main" = "pay") =>
+    button({ id: "payAddonBtn", label, look, busy: isSavingNow(), onTap: () => void end(label) });
   const second = (id: string, label: string, end: (label: string) => Promise<void>) =>
     button({ id, label, onTap: () => void end(label) });
   const saveAndPay = (label: string) => saveChanges(label, { isPaidNext: true });
   if (!order) {
     if (!hasLines) return nothing;
-    return html`${main("Checkout", checkout)}
+    return html`${main("Checkout", checkout, "main")}
       ${second("sendToKitchenNewOrderBtn", "Send to Kitchen", sendNewOrder)}`;
   }
   if (!isPaid) {

@@ -12,10 +12,10 @@ import type { TodayOrderRow } from "../../../../services/orders/today";
 import { createDiscountEntry } from "../../../../services/orders/views/discount-entry";
 import { button } from "../../../../ui/controls/button";
 import { form } from "../../../../ui/controls/field";
+import { tabs } from "../../../../ui/controls/tabs";
 import { openModal } from "../../../../ui/overlays/modal";
 import { tellOfBill, whileBillChanges } from "../bill-changes";
 import { setDiscount } from "./cloud";
-import "./discount.css";
 
 /** A share or an amount off an unpaid order. The cloud works out what it then costs. */
 export function openDiscount(order: TodayOrderRow): void {
@@ -38,23 +38,16 @@ export function openDiscount(order: TodayOrderRow): void {
     modal.close();
     clearDiscount(order);
   };
-  const tab = (type: DiscountType, id: string, label: string) => html`<button
-    type="button"
-    id=${id}
-    aria-pressed=${entry.getType() === type ? "true" : "false"}
-    @click=${() => entry.choose(type)}
-  >${label}</button>`;
   const modal = openModal({
     name: "discount",
     title: "Discount",
     subtitle: `#${getDisplayNumber(order)}`,
+    size: "medium",
     onDismiss: () => modal.close(),
     content: () =>
       form(
         confirm,
-        html`<div class="discount-tabs" role="group" aria-label="Kind of discount">
-            ${tab("percent", "discountTabPercent", "Percent %")} ${tab("cash", "discountTabCash", "Cash $")}
-          </div>
+        html`${tabs({ label: "Kind of discount", options: KINDS, chosen: entry.getType(), onChoose: entry.choose })}
           ${entry.view()}
           <div class="ui-modal-actions">
             ${button({ label: "Clear", onTap: clear })}
@@ -65,6 +58,11 @@ export function openDiscount(order: TodayOrderRow): void {
   });
   entry.start();
 }
+
+const KINDS = [
+  { value: "percent", label: "Percent %", id: "discountTabPercent" },
+  { value: "cash", label: "Cash $", id: "discountTabCash" },
+] as const;
 
 function applyDiscount(order: TodayOrderRow, discount: { type: DiscountType; value: number }): Promise<void> {
   return send(order, discount, {
