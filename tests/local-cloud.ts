@@ -104,6 +104,17 @@ export function deleteOrder(
   );
 }
 
+/** Writes fields that only the cloud's functions may, like those of a voided order. */
+const marks = (database: () => Database): Service => ({
+  name: "marks for tests",
+  takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/marks",
+  async answer({ response, text }) {
+    const { path, fields } = JSON.parse(await text()) as { path: string; fields: Fields };
+    await database().transaction((transaction) => transaction.merge(path, fields));
+    sendJson(response, 200, {});
+  },
+});
+
 /** Runs before the tests in the browser, and tells them by `inject("clouds")` where they get a cloud. */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const clouds: RunningLocal[] = [];
@@ -113,7 +124,10 @@ export default async function setup(project: TestProject): Promise<() => Promise
     name: "clouds for tests",
     takes: ({ request, url }) => request.method === "POST" && url.pathname === "/test/clouds",
     async answer({ response }) {
-      const cloud = await startTestCloud({ pageHosts });
+      const cloud: RunningLocal = await startTestCloud({
+        pageHosts,
+        services: [marks(() => cloud.database)],
+      });
       clouds.push(cloud);
       const { address, pageSettings: settings } = cloud;
       sendJson(response, 200, { ...(await addRestaurant(cloud.database)), address, settings });

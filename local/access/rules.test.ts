@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Fields } from "../database/types";
 import { mayRead, mayUpload, mayWrite } from "./rules";
 
 const till = { uid: "u", email: "u@example.com", claims: {}, branches: ["A"] };
@@ -69,10 +70,26 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
 
 test("a screen changes an order, but neither its day nor what was taken for it, and hides no money", () => {
   const bill = { subtotal: 9, tax: 1, total: 10 };
-  const order = { createdAt: 5, note: "", ...bill, payments: [{ amount: 10 }], amountPaid: 10 };
+  const soup = { lineId: "a", name: "Soup", quantity: 1, unitPrice: 9 };
+  const tea = { lineId: "b", name: "Tea", quantity: 1, unitPrice: 0 };
+  const order = {
+    createdAt: 5,
+    note: "",
+    ...bill,
+    payments: [{ amount: 10 }],
+    amountPaid: 10,
+    items: [soup],
+  };
   const write = (change: object) => mayWrite(till, "branches/A/orders/o", { ...order, ...change }, order);
-  expect([{ note: "Hot" }, { status: "ready" }].map(write)).toEqual([true, true]);
+  expect([{ note: "Hot" }, { status: "ready" }, { items: [soup, tea] }].map(write)).toEqual([
+    true,
+    true,
+    true,
+  ]);
   const hidden = [
+    { items: [] },
+    { items: [tea] },
+    { items: [{ ...soup, name: "Water" }] },
     { isMergedSource: true },
     { noshow: true },
     { type: "refund" },
@@ -100,8 +117,19 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
   expect([...moved, ...paid, { tipCents: 500 }, ...hidden].filter(write)).toEqual([]);
   expect(mayWrite(till, "branches/A/orders/o", undefined, order)).toBe(false);
   const given = { items: [{ refunds: [{ total: 50, method: "cash" }] }], total: 1, cardPaid: 1 };
-  const made = [{ type: "refund", total: -10 }, given].map((order) =>
+  // cash that is taken for them later would be in no report
+  const voided: Fields[] = [
+    { status: "cancelled" },
+    { noshow: true },
+    { source: "orderout" },
+    { isMergedSource: true },
+  ];
+  const made = [{ type: "refund", total: -10 }, given, ...voided].filter((order) =>
     mayWrite(till, "branches/A/orders/new", order),
   );
-  expect(made).toEqual([false, false]);
+  expect(made).toEqual([]);
+  const refunds = [{ total: 5, method: "cash" }];
+  const refunded = { ...order, items: [{ ...soup, refunds }, tea] };
+  const elsewhere = { ...refunded, items: [soup, { ...tea, refunds }] };
+  expect(mayWrite(till, "branches/A/orders/o", elsewhere, refunded)).toBe(false);
 });

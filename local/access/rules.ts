@@ -1,6 +1,11 @@
+import { isDeepStrictEqual } from "node:util";
+import { haveSameLines, paidEditFault } from "../../src/services/orders/rules/edits/saved-edit";
+import { namedLines } from "../../src/services/orders/rules/items/line";
+import { withOwnItems } from "../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../src/services/orders/rules/money/money";
+import type { OrderDoc, OrderItem } from "../../src/services/orders/rules/order-document";
 import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
-import { saleKindOf } from "../../src/services/orders/rules/sales/kinds";
+import { type SaleKind, saleKindOf } from "../../src/services/orders/rules/sales/kinds";
 import type { Fields, Timestamp } from "../database/types";
 import { compareValues } from "../database/values";
 import type { Caller } from "../functions/types";
@@ -95,10 +100,31 @@ function standingOf(order: Fields): string {
   return [...kinds, cash, card, other, tips, refunded.total, refunded.cash, refunded.card].join();
 }
 
+/** What a new order can be. Cash that is taken later for a voided one would be in no report. */
+const BEGINNINGS = new Set<SaleKind>(["sale", "added", "never-sent", "taken-back"]);
+
+/** What was refunded stands on the line that it was given back for, and to a paid order dishes are only added. */
+function keepsLines(next: Fields, stored: Fields, isPaid: boolean): boolean {
+  const [after = [], before = []] = [next, stored].map((order) =>
+    namedLines(withOwnItems(order as OrderDoc).items),
+  );
+  const refundsOf = (lines: OrderItem[]) =>
+    lines.flatMap(({ lineId, refunds }) => (refunds ? [[lineId, refunds]] : []));
+  if (!isDeepStrictEqual(refundsOf(after), refundsOf(before))) return false;
+  if (!isPaid) return true;
+  const paid = before.filter(({ addedAfterPayment }) => !addedAfterPayment);
+  const left = after.filter(({ lineId }) => paid.some((line) => line.lineId === lineId));
+  return haveSameLines(paid, left) && [undefined, "nothingNew"].includes(paidEditFault(before, after));
+}
+
 function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | undefined): boolean {
   if (!stored) {
-    const { total, cash, card } = moneyOf(next).refunded;
-    return saleKindOf(next) !== "refund" && [total, cash, card].every((cents) => cents === 0);
+    const { total, refunded } = moneyOf(next);
+    const kind = saleKindOf(next);
+    // a ticket that takes dishes back has no bill
+    const isFair = BEGINNINGS.has(kind) && !(kind === "taken-back" && total > 0);
+    const isWhole = [refunded.total, refunded.cash, refunded.card].every((cents) => cents === 0);
+    return isFair && isWhole && !isOrderOutDeliveryOrder(next);
   }
   // an order for which nothing was taken may say so or not
   const taken = (order: Fields, field: string) => order[field] || null;
@@ -106,6 +132,7 @@ function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | 
     return false;
   if (standingOf(next) !== standingOf(stored)) return false;
   const [before, after] = [moneyOf(stored), moneyOf(next)];
+  if (!keepsLines(next, stored, before.isLocked)) return false;
   // part payments count for the day of the last change
   const isTimely = [stored.updatedAt, time].some(
     (at) => compareValues(taken(next, "updatedAt"), at ?? null) === 0,

@@ -37,7 +37,8 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
     viewId: readId(given.viewId) || "main",
     sentToKitchen: given.sentToKitchen === true,
     sentToKitchenAt: text("sentToKitchenAt"),
-    orderStatus: text("orderStatus") ?? "NEW",
+    // one that began as cancelled would keep its cash out of every report
+    orderStatus: text("orderStatus")?.startsWith("AWAITING_") ? text("orderStatus") : "NEW",
     taxExempt: given.taxExempt === true,
     ...guest,
     orderDiscount: readDiscount(given.orderDiscount),

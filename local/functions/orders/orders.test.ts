@@ -15,6 +15,7 @@ import type {
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { isListed } from "../../../src/services/orders/rules/order-list";
+import { saleOf } from "../../../src/services/orders/rules/sales/takings";
 import { addCharge, changeCharge } from "../../card-reader/charges";
 import { approve } from "../../card-reader/endpoints";
 import { openDatabase } from "../../database/database";
@@ -283,6 +284,19 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order");
   await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();
   expect(stored(orderId)).toEqual(order);
+});
+
+test.each([
+  ["cancelled", { orderStatus: "cancelled" }],
+  ["left on the order screen", { sentMode: "back", source: "m2_unsent" }],
+])("cash for an order that was made as %s is in the reports", async (_, metadata) => {
+  const { orderId } = await place(9, `loc_${Object.values(metadata)}`, metadata);
+  await call("updateOrderPayment", { orderId, paymentType: "cash" });
+  expect(saleOf(stored(orderId) as OrderDoc)).toMatchObject({ kind: "sale", takings: { cash: 1320 } });
+});
+
+test("a till places no order whose money would count as a platform's", async () => {
+  await expect(place(9, "loc_platform", { source: "OrderOut" })).rejects.toThrow("OrderOut alone");
 });
 
 test("a card payment that names a charge counts if the processor has it, and for one order", async () => {

@@ -1,6 +1,6 @@
 import { randomText } from "../../../src/base/ids";
 import { toCents } from "../../../src/base/money";
-import { firstText } from "../../../src/base/text";
+import { firstText, textOf } from "../../../src/base/text";
 import { type OrderLine, priceOfParts } from "../../../src/services/orders/rules/items/line";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
 import { paidFigures } from "../../../src/services/orders/rules/money/pay";
@@ -11,6 +11,7 @@ import type {
   OrderDoc,
   PlaceOrderResponse,
 } from "../../../src/services/orders/rules/order-document";
+import { isOrderOutDeliveryOrder } from "../../../src/services/orders/rules/order-kinds";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
 import { originOf } from "../../../src/services/orders/rules/origin";
 import { readTaxRate, storedTotals } from "../../../src/services/orders/rules/totals";
@@ -34,6 +35,10 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
   const requested = readItems(data.items);
   if (requested.length === 0) throw new Refusal("invalid-argument", "The order has no items.");
   const metadata = readMetadata(data.metadata);
+  if (isOrderOutDeliveryOrder({ ...metadata, clientOrderId, paymentType: textOf(data.paymentType) })) {
+    // its money would count as the platform's
+    throw new Refusal("invalid-argument", "Orders of OrderOut come from OrderOut alone.");
+  }
   const { displayNumber = "", orderDiscount: discount, localTotals, timeZone, ...said } = metadata;
 
   return context.database.transaction((transaction) => {

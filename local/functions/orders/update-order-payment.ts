@@ -18,6 +18,7 @@ import type {
   UpdatePaymentResponse,
 } from "../../../src/services/orders/rules/order-document";
 import { begunAt, getOrderDateMs } from "../../../src/services/orders/rules/order-row";
+import { saleKindOf } from "../../../src/services/orders/rules/sales/kinds";
 import { resolveServiceFeesListForOrder } from "../../../src/services/payments/rules/service-fees";
 import { changeCharge, readCharge } from "../../card-reader/charges";
 import { DELETE_FIELD, SERVER_TIME, Timestamp, type Transaction } from "../../database/types";
@@ -62,7 +63,7 @@ export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data,
     const { serviceFees } = readBranchSettings(transaction, branch);
     // what a payment names was charged, whatever the branch charges by now
     details.serviceFees ??= resolveServiceFeesListForOrder(found.order, tender, serviceFees);
-    const orders = bills.map(({ order }) => order);
+    const orders = bills.map(({ order }) => ({ ...order, ...sentMarks(order) }));
     // what waited for the network was taken before, but not before there was an order: a device's clock may be wrong
     const now = context.now();
     const at = Math.min(now, Math.max(begunAt(details.takenAt, now), getOrderDateMs(found.order)));
@@ -103,7 +104,29 @@ function claimCharge(
   }
 }
 
-function book(transaction: Transaction, { path, order }: StoredOrder, payment: Payment): OrderDoc {
+/**
+ * An order that was left on the order screen is a sale once somebody pays for it: as one that was never sent, it would keep
+ * its money out of every report.
+ */
+function sentMarks(order: OrderDoc): Partial<OrderDoc> {
+  if (saleKindOf(order) !== "never-sent") return {};
+  const { source, orderSource, status } = order;
+  return {
+    unsent: false,
+    isUnsent: false,
+    source: source?.replace(UNSENT, ""),
+    orderSource: orderSource?.replace(UNSENT, ""),
+    sentMode: "checkout",
+    status: status && "",
+    orderStatus: "AWAITING_PAYMENT",
+  };
+}
+
+const UNSENT = /[\s_-]*unsent$/i;
+
+function book(transaction: Transaction, { path, order: stored }: StoredOrder, payment: Payment): OrderDoc {
+  const sent = sentMarks(stored);
+  const order = { ...stored, ...sent };
   const paid = payOrder(order, payment);
   const isPaid = paid.paymentStatus === "paid";
   const times = {
@@ -115,7 +138,7 @@ function book(transaction: Transaction, { path, order }: StoredOrder, payment: P
       : DELETE_FIELD,
     updatedAt: SERVER_TIME,
   };
-  transaction.update(path, toChanges({ ...paid, ...times, ...begunAfter(order, paid) }));
+  transaction.update(path, toChanges({ ...sent, ...paid, ...times, ...begunAfter(order, paid) }));
   return { ...order, ...paid };
 }
 

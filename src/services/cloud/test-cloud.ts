@@ -10,6 +10,8 @@ export interface SignedInForTest extends TestRestaurant {
   address: string;
   /** What goes wrong in it from now on; `{}` makes everything work again. */
   setFaults(faults: object): Promise<unknown>;
+  /** What only the cloud's functions write into an order: that it was voided, split or merged. */
+  markOrder(id: string, fields: object): Promise<unknown>;
 }
 
 /**
@@ -31,7 +33,11 @@ export async function signInForTest(start = getCloud): Promise<SignedInForTest> 
   await signInWithEmailAndPassword(cloud.auth, restaurant.email, restaurant.password);
   const setFaults = (faults: object) =>
     fetch(`${address}/switches`, { method: "POST", body: JSON.stringify(faults) });
-  return { ...restaurant, cloud, address, setFaults };
+  const markOrder = (id: string, fields: object) => {
+    const path = `branches/${restaurant.branch}/orders/${id}`;
+    return fetch(`${address}/test/marks`, { method: "POST", body: JSON.stringify({ path, fields }) });
+  };
+  return { ...restaurant, cloud, address, setFaults, markOrder };
 }
 
 /**

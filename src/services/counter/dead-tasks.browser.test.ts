@@ -1,4 +1,4 @@
-import { doc, getDocs, setDoc } from "firebase/firestore";
+import { getDocs } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { branchCollection } from "../cloud/branch";
 import { callFunction } from "../cloud/client";
@@ -9,10 +9,10 @@ import { getPaymentOutbox } from "../payments/send-payment";
 import { followDeadTasks } from "./dead-tasks";
 
 test("a refused payment is reported, and goes only when its order is deleted", async () => {
-  const { uid, branch, bossPin, setFaults } = await signInForTest();
+  const { uid, branch, bossPin, markOrder, setFaults } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const voided = { orderNumber: "20260118-001", total: 10, noshow: true, status: "cancelled" };
-  for (const id of ["voided", "deleted"]) await setDoc(doc(branchCollection("orders"), id), voided);
+  for (const id of ["voided", "deleted"]) await markOrder(id, voided);
   const deleted = "deleted" as CloudOrderId;
   await callFunction("deleteOrderByPin", { orderId: deleted, branchCode: branch, pin: bossPin });
   await setFaults({ calls: [{ name: "updateOrderPayment", refuse: "This payment was taken back." }] });

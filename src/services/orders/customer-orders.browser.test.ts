@@ -1,11 +1,9 @@
-import { doc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
-import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
 import { countCustomerOrders } from "./customer-orders";
 
 test("a guest's order is voided once nothing of it is left", async () => {
-  const { uid, branch } = await signInForTest();
+  const { uid, branch, markOrder } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const tickets: [orderNumber: string, fields: object][] = [
     ["20260118-001", { isSplitParent: true }],
@@ -17,6 +15,6 @@ test("a guest's order is voided once nothing of it is left", async () => {
     ["20260118-003-C1", { type: "cancel_after_kitchen" }],
   ];
   for (const [orderNumber, fields] of tickets)
-    await setDoc(doc(branchCollection("orders"), orderNumber), { orderNumber, phone: "555", ...fields });
+    await markOrder(orderNumber, { orderNumber, phone: "555", ...fields });
   expect(await countCustomerOrders("555", "555")).toMatchObject({ total: 3, voided: 1 });
 });

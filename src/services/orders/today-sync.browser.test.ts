@@ -13,7 +13,8 @@ test("the board has a bill of yesterday with which today's order was merged, and
   const write = (id: string, createdAt: number, order: object) =>
     setDoc(doc(branchCollection("orders"), id), { createdAt: Timestamp.fromMillis(createdAt), ...order });
   await write("bill", startOfDay(Date.now()) - HOUR, { mergedFrom: ["earlier", "order"], total: 20 });
-  await write("order", Date.now(), { isMergedSource: true, mergedIntoOrderId: "bill", total: 5 });
+  await write("order", Date.now(), { total: 5 });
+  await context.markOrder("order", { isMergedSource: true, mergedIntoOrderId: "bill" });
   const store = await TodayOrdersStore.open(context);
   vi.useFakeTimers({ toFake: ["setInterval"] });
   const sync = new TodayOrdersSync(store);

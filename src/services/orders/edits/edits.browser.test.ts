@@ -117,7 +117,8 @@ test("a guest who never came takes along what was added, unless money was taken"
   // the guest was asked to pay while another counter cancelled it
   await expect(payLater("gone")).rejects.toThrow("cancelled");
   expect(await payLater("paid")).toBe(false);
-  await order("split", { isSplitParent: true });
+  await order("split");
+  await restaurant.markOrder("split", { isSplitParent: true });
   for (const id of ["gone", "split"]) {
     await expect(createCancelAfterKitchenTicket({ id }, soup, 1, { reason: "other" })).rejects.toThrow(
       "meanwhile",
