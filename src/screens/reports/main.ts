@@ -34,7 +34,6 @@ async function openReports(days?: Partial<DayRange>): Promise<void> {
   const rights = await requestReportAccess();
   if (opening !== openings) return;
   if (!rights) {
-    lock("Not allowed.");
     if (isFramed) sendMessage(parent, "reports:close", { reason: "not_allowed" });
     return;
   }
@@ -87,6 +86,5 @@ function lockScreen(): TemplateResult {
     <h1>Reports Locked</h1>
     <p>Enter employee PIN to access</p>
     ${button({ id: "reportPinRetryBtn", label: "Enter PIN", look: "main", large: true, onTap: () => void openReports() })}
-    <p id="reportLockMsg" class="late" role="status">${state.lockMessage}</p>
   </main>`;
 }

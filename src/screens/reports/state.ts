@@ -14,7 +14,6 @@ import { type Run, readRun } from "./run";
 interface State {
   /** Of the employee whose PIN opened the reports; nothing while they are locked. */
   rights?: ReportRights | undefined;
-  lockMessage: string;
   /** As the fields say. Figures follow when they are run. */
   days: DayRange;
   isRunning: boolean;
@@ -37,7 +36,6 @@ export interface Shown {
 const today = () => dateText(currentTime());
 
 export const state: State = {
-  lockMessage: "",
   days: { start: today(), end: today() },
   isRunning: false,
   failure: "",
@@ -52,14 +50,14 @@ export function change(next: Partial<State>): void {
   redraw();
 }
 
-export function lock(lockMessage = ""): void {
-  change({ rights: undefined, shown: undefined, lockMessage });
+export function lock(): void {
+  change({ rights: undefined, shown: undefined });
 }
 
 export function unlock(rights: ReportRights): void {
   const { list } = state;
   const isWithheld = (list === "edited" && !rights.edited) || (list === "deleted" && !rights.deleted);
-  change({ rights, lockMessage: "", list: isWithheld ? "paid" : list });
+  change({ rights, list: isWithheld ? "paid" : list });
   show();
 }
 

@@ -12,7 +12,6 @@ import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
 import { selectField, textField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
-import { showToast } from "../../../ui/overlays/toast";
 import { logOut } from "../start/log-out";
 import { cart, getState } from "../state";
 import "./settings.css";
@@ -50,7 +49,7 @@ export async function openTableSettings(): Promise<void> {
   };
   const apply = async () => {
     const note = { reason: "Change View", action: "changeView" };
-    if (!(await promptPinForPermission("changeView", note))) return say("Not allowed.");
+    if (!(await promptPinForPermission("changeView", note))) return say("The view stays as it was.");
     const wanted = viewId.trim();
     if (wanted === "") return say("Enter a viewId.");
     // it names a document, and must not lead to another place
@@ -137,5 +136,4 @@ async function openCustomers(): Promise<void> {
   const note = { reason: "View Customers", action: "customers" };
   if (await promptPinForPermission("customerList", note))
     open("security.html?customers=1", "_blank", "noopener,noreferrer");
-  else showToast("Not allowed.", "error", { place: "left", ttlMs: 4200 });
 }

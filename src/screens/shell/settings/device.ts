@@ -51,7 +51,7 @@ export const devicePage: OpenSettingsPage = (settings) => {
     const viewId = chosen;
     if (!(await psRequirePin("changeView", { reason: "Change View", action: "changeView" }))) {
       chosen = current;
-      return say("Not allowed.");
+      return say("The view stays as it was.");
     }
     isApplying = true;
     say("Loading its menu…");
