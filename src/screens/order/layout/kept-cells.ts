@@ -21,18 +21,15 @@ import { cellsIn, getPlacements } from "./placements";
  * Changes the menu so that no card moves but those that the change is about, on any till. Cards that nobody has arranged
  * stand in the menu's order: they would close up, or make way.
  */
-export async function editInPlace(
-  place: Place,
-  change: (menu: QuickRecords) => QuickRecords,
-): Promise<Saving> {
-  let kept: GridDrop[] = [];
-  const end = await editQuickMenu(place, (menu) => {
+export function editInPlace(place: Place, change: (menu: QuickRecords) => QuickRecords): Promise<Saving> {
+  return editQuickMenu(place, (menu) => {
     const changed = keepPlaces(menu, change(menu), getPlacements(place));
-    kept = cellsToKeep(place, menu, changed);
+    // first: other tills hear of the cells before they hear of the menu, and no card jumps there and back
+    keepCells(place, cellsToKeep(place, menu, changed)).catch((error) =>
+      console.warn("[ADMIN] Cards may close up:", error),
+    );
     return changed;
   });
-  keepCells(place, kept).catch((error) => console.warn("[ADMIN] Cards may close up:", error));
-  return end;
 }
 
 /** What is open above a level, and the level. */
