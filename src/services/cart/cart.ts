@@ -91,8 +91,10 @@ export class Cart {
     return readJson(notesKey(branchKey(this.name)), asRecord) ?? {};
   }
 
-  note(notes: Record<string, unknown>): void {
+  /** `isTouch`: somebody has said something for the guest, who is there then as with a dish. */
+  note(notes: Record<string, unknown>, isTouch = false): void {
     this.newNotes = { key: notesKey(branchKey(this.name)), notes };
+    if (isTouch) this.content = { ...this.content, changedAt: Date.now() };
     storeSoon(this.store);
   }
 
@@ -111,7 +113,12 @@ export class Cart {
 
   /** It has lines for a guest who may still be there. */
   get isWaiting(): boolean {
-    return this.lines.length > 0 && Math.abs(Date.now() - this.changedAt) < GUEST_WAITS;
+    return this.lines.length > 0 && !this.isOld;
+  }
+
+  /** Nobody has touched it for so long that its guest has gone. */
+  get isOld(): boolean {
+    return Math.abs(Date.now() - this.changedAt) >= GUEST_WAITS;
   }
 
   set(lines: Lines, mode = this.mode): void {

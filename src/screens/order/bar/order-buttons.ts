@@ -14,7 +14,7 @@ import { openQuantity } from "../dialogs/quantity";
 import { openReadyTime } from "../dialogs/ready-time";
 import { menuUpdateButton } from "../menu/update-gate";
 import { openLate, switchAdminMode } from "../open-late";
-import { findMissingGuestInfo } from "../session/details";
+import { findMissingGuestInfo, getReadyAt } from "../session/details";
 import { leaveScreen } from "../session/leave";
 import { lockedTerms } from "../session/lock";
 import { change, getState, place } from "../state";
@@ -22,7 +22,8 @@ import "./bar.css";
 
 /** What is said of the order as a whole. What is set shows under the name of its button, which keeps its width. */
 export function orderButtons(): TemplateResult {
-  const { discount, isAdminMode, isTaxExempt, readyAt } = getState();
+  const { discount, isAdminMode, isTaxExempt } = getState();
+  const readyAt = getReadyAt();
   const locked = lockedTerms();
   const percent = discount?.type === "percent" && `${discount.value}%`;
   return html`

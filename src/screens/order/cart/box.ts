@@ -14,6 +14,7 @@ import { openNoteOf } from "../dialogs/note";
 import { openReadyTime } from "../dialogs/ready-time";
 import { canHaveMore, takeOffOption } from "../quick/levels";
 import { BUTTONS, checkout, sendToKitchen } from "../session/checkout";
+import { getReadyAt } from "../session/details";
 import { clearOrder, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
 import { customerStats } from "./customer-stats";
@@ -53,7 +54,8 @@ function scrollRows(by: number): void {
 
 /** For whom and for when. */
 function facts() {
-  const { guest, readyAt } = getState();
+  const { guest } = getState();
+  const readyAt = getReadyAt();
   const type = ORDER_TYPES[guest.orderType];
   const name = guest.name || guest.phone;
   return html`<div class="cart-facts">

@@ -26,13 +26,14 @@ import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
-import { change, getState } from "../state";
+import { getReadyAt } from "../session/details";
+import { change } from "../state";
 import { calendar, forgetMonth } from "./calendar";
 import "./dialogs.css";
 
 /** When the guest fetches the order, by chips: the keyboard stays away. */
 export function openReadyTime(): void {
-  const { readyAt } = getState();
+  const readyAt = getReadyAt();
   const now = currentTime();
   let choice: RememberedChoice = readyAt === undefined ? readLastChoice(now) : choiceOf(readyAt);
   let isCalendarOpen = false;

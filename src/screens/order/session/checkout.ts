@@ -19,7 +19,7 @@ import { askCustomer } from "../dialogs/customer";
 import { sayOfDish } from "../quick/levels";
 import { missingOf, openDish } from "../quick/required";
 import { cart, getState, rest, wake } from "../state";
-import { findMissingGuestInfo } from "./details";
+import { findMissingGuestInfo, getReadyAt } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
 import { payNext, postDone, shellWindow } from "./tell-shell";
@@ -112,10 +112,11 @@ async function takeOrder(way: Way): Promise<void> {
   rest();
   // before the cart is read: a tap may come in between
   const claimed = await claimDisplayNumber().finally(wake);
-  const { session, guest: customer, orderNote: note, readyAt, viewId } = getState();
+  const { session, guest: customer, orderNote: note, viewId } = getState();
   const { key = newOrderKey() } = session;
   const kitchenLeadTimeMin = getKitchenLeadTime();
   const terms = orderTerms();
+  const readyAt = getReadyAt();
   const taken = { key, lines: cart.lines, note, customer, terms, readyAt, kitchenLeadTimeMin, viewId };
   const order = keep({ ...taken, claimed }, way);
   clearOrder();

@@ -1,7 +1,19 @@
+import { currentTime } from "../../../base/clock";
+import { startOfDay } from "../../../base/time";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { customerFields, validateCustomerOrderInfo } from "../../../services/orders/rules/customer-info";
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { change, getState } from "../state";
+
+/**
+ * A new order that was left open over night has no ready time any more: it would be due yesterday, and stand on no board. One
+ * that is changed keeps its own.
+ */
+export function getReadyAt(): number | undefined {
+  const { readyAt, session } = getState();
+  const isOver = session.mode === "new" && readyAt !== undefined && readyAt < startOfDay(currentTime());
+  return isOver ? undefined : readyAt;
+}
 
 /** All that is said here of the order besides its lines. */
 export function detailsNow(): Required<OrderDetails> {

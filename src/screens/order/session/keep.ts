@@ -1,11 +1,12 @@
 import { readNumber } from "../../../base/money";
 import { isRecord, textOf } from "../../../base/text";
+import { MINUTE } from "../../../base/time";
 import type { Edited } from "../../../services/cart/rules/edited";
 import { clearWhenTaken } from "../../../services/orders/hand-over";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { cart, change, getState, type OrderScreen, onDraw, type Preset, type Session } from "../state";
 import { discountOf } from "./discount";
-import { clearOrder, newOrderKey } from "./leave";
+import { clearOrder, endLeftOrder, newOrderKey } from "./leave";
 
 /**
  * Brings the order back after a reload, as far as it was: its lines come with the cart. Only an exemption
@@ -29,6 +30,10 @@ export function keepOrder(): void {
   }
   change({ guest: readCustomerInfo(guest) });
   if (getState().session.mode === "new") dropTaken();
+  endLeftOrder();
+  // before the finger of whoever comes back moves anything; the first touch may be sooner, where the till has slept
+  setInterval(endLeftOrder, MINUTE);
+  addEventListener("pointerdown", endLeftOrder, { capture: true });
   onDraw(store);
 }
 
@@ -39,12 +44,17 @@ function dropTaken(): void {
   clearWhenTaken(key, { isOpen, isEmpty: cart.lines.length === 0, clear: clearOrder });
 }
 
-let stored: Partial<OrderScreen> = {};
+/** What somebody says for the guest, beside the lines. */
+const SAID = ["guest", "readyAt", "orderNote", "discount", "preset"] as const;
+
+let stored: Partial<OrderScreen> | undefined;
 
 function store(): void {
   const { session, discount, readyAt, orderNote, editedUnits, preset, guest } = getState();
   const notes = { session, discount, readyAt, orderNote, editedUnits, preset, guest };
-  if (Object.entries(notes).some(([name, value]) => value !== stored[name as keyof OrderScreen]))
-    cart.note(notes);
+  const before = stored;
   stored = notes;
+  const isNew = (name: string) => notes[name as keyof typeof notes] !== before?.[name as keyof typeof notes];
+  // what comes back with a reload, nobody has said just now
+  if (Object.keys(notes).some(isNew)) cart.note(notes, before !== undefined && SAID.some(isNew));
 }

@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { HOUR } from "../../../base/time";
 import { firstPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { readLine } from "../../../services/orders/rules/items/line";
 import { beginNewOrder } from "../commands";
 import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu, showMenu } from "../quick/menu";
 import { cart, change, getState } from "../state";
+import { getReadyAt } from "./details";
+import { keepOrder } from "./keep";
 import { clearOrder } from "./leave";
 import { startSession } from "./open";
 
@@ -42,4 +45,33 @@ test("an order that was closed while its screen was still loading goes on with t
   beginNewOrder("second");
   expect([cart.lines, getState().session.nonce]).toEqual([[soup], "second"]);
   clearOrder();
+});
+
+test("what was said for a guest who has gone is not the next one's, and no time of yesterday is anybody's", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const now = Date.now();
+  const drawn = () => new Promise(requestAnimationFrame);
+  const touchAt = async (time: number) => {
+    vi.setSystemTime(time);
+    document.body.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    await drawn();
+  };
+  clearOrder();
+  keepOrder();
+  await drawn();
+  await touchAt(now + HOUR / 2);
+  const readyAt = now + 2 * HOUR;
+  change({ readyAt, discount: { type: "percent", value: 50 } });
+  await drawn();
+  // the discount was a touch, too
+  await touchAt(now + 1.4 * HOUR);
+  expect(getReadyAt()).toBe(readyAt);
+  const { stored, ...soup } = readLine({ lineId: "soup", name: "Soup", price: 5 });
+  cart.set([soup]);
+  await touchAt(now + 26 * HOUR);
+  expect([getReadyAt(), getState().discount?.value, cart.lines.length]).toEqual([undefined, 50, 1]);
+  cart.set([]);
+  await touchAt(now + 28 * HOUR);
+  expect(getState()).toMatchObject({ readyAt: undefined, discount: undefined });
 });

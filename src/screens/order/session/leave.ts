@@ -6,7 +6,7 @@ import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { touchLine } from "../cart/edit";
 import { closeDish } from "../quick/levels";
-import { cart, change, getState, type Session } from "../state";
+import { cart, change, getState, isInRegister, type Session } from "../state";
 import { detailsNow } from "./details";
 import { putDiscountBack } from "./discount";
 import { isAsleep } from "./sleep";
@@ -33,6 +33,16 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
     preset: undefined,
   });
   closeDish();
+}
+
+/**
+ * A new order without a dish that nobody has touched for an hour: its guest has gone, and his name, time and discount are not
+ * the next one's.
+ */
+export function endLeftOrder(): void {
+  const { session, isAdminMode } = getState();
+  const isLeft = session.mode === "new" && cart.lines.length === 0 && cart.isOld;
+  if (isLeft && !isInRegister && !isAdminMode && !isAsleep()) clearOrder();
 }
 
 /** Back, or Cancel while an order is changed. */
