@@ -1,9 +1,8 @@
 import { currentTime } from "../../base/clock";
 import { readJson, remove, writeJson } from "../../base/store";
 import { asRecord, isRecord } from "../../base/text";
-import { readTime } from "../../base/time";
+import { DAY, readTime } from "../../base/time";
 import { isLikelyLocalId } from "../orders/rules/ids";
-import { begunAt } from "../orders/rules/order-row";
 import { leftovers } from "./headroom";
 import { orderNamesOf } from "./rules/task";
 import { enqueue, QUEUES, type TaskOf, unsentWorkByOrder } from "./tasks";
@@ -35,14 +34,18 @@ export function takeOverOlderWork(isCreated: (id: string) => boolean): void {
   for (const key of leftovers()) remove(key);
 }
 
+/** Whoever missed an order for so long has entered it anew. */
+const KEPT_FOR = 7 * DAY;
+
 /**
- * They gave up after some hours without the Internet, too. What was sold and paid then is sent, unless it is so old that the
- * cloud would count it for today, or money whose order nobody knows any more: it would wait for ever. A change is not, if the
- * cloud has its order: others may have followed it.
+ * Older programs gave up after some hours without the Internet, too. What was sold and paid then is sent, unless it is too old,
+ * or money whose order nobody knows any more: it would wait for ever. A change is not, if the cloud has its order: others may
+ * have followed it.
  */
 function isStillMissed(task: TaskOf, isCreated: (id: string) => boolean): boolean {
   const madeAt = readTime(task.createdAt);
-  if (madeAt === undefined || begunAt(madeAt, currentTime()) !== madeAt) return false;
+  const waited = currentTime() - (madeAt ?? 0);
+  if (waited < 0 || waited >= KEPT_FOR) return false;
   if ("cartItems" in task.payload) return true;
   const unsent = unsentWorkByOrder();
   const isToCome = (name: string) => unsent.get(name)?.some(({ payload }) => "cartItems" in payload);

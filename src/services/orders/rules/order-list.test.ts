@@ -57,6 +57,11 @@ test("tickets stand with their order, under its number", () => {
 
 test.each<[string, OrderRow, boolean]>([
   ["made today for tomorrow", { createdAt: TODAY, scheduledFor: TODAY + DAY }, true],
+  [
+    "sold weeks ago at a till that is online again",
+    { createdAt: TODAY, createdAtClient: TODAY - 40 * DAY },
+    false,
+  ],
   ["made yesterday for today", { createdAt: TODAY - DAY, scheduledFor: TODAY }, true],
   ["made yesterday for tomorrow", { createdAt: TODAY - DAY, scheduledFor: TODAY + DAY }, false],
 ])("an order %s (%o) stands in the list of today: %s", (_, order, isThere) => {

@@ -67,8 +67,11 @@ export function getOrderDateMs(row: OrderRow): number {
   return arrivedAt ? begunAt(said, arrivedAt) : ([said, ...others].find(Boolean) ?? 0);
 }
 
-/** An order that is said to have waited longer comes from a device whose clock is wrong. */
-const LONGEST_WAIT = 7 * DAY;
+/**
+ * An order that is said to have waited longer comes from a device whose clock is wrong. A till can lie in a drawer for weeks:
+ * what was sold at it then is eaten, and belongs to its own day.
+ */
+const LONGEST_WAIT = 60 * DAY;
 
 /** The order belongs to the day on which its device began it, also when it reached the cloud on the next. */
 export function begunAt(said: number | undefined, arrivedAt: number): number {
