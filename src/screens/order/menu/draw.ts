@@ -8,6 +8,7 @@ import { getCachedViewConfig, isCardView, type Place } from "../../../services/m
 import type { QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
 import {
   choicesOf,
+  isOptionOut,
   type QuickMenu,
   type QuickPicks,
   stockOf,
@@ -139,8 +140,8 @@ function pagesTo(menu: QuickMenu, page: string): string[] {
 }
 
 /** While the menu is arranged all of it can be opened. */
-function isSoldOutHere(menu: QuickMenu, ...thing: Parameters<typeof stockOf>): boolean {
-  return !getState().isAdminMode && menu.isSoldOut(stockOf(...thing));
+function isSoldOutHere(menu: QuickMenu, thing: QuickItem): boolean {
+  return !getState().isAdminMode && menu.isSoldOut(stockOf(thing));
 }
 
 function tabBar(menu: QuickMenu, tabs: readonly QuickItem[], way: readonly string[]) {
@@ -204,7 +205,7 @@ function levelFaces(
         title: option.label,
         isChosen: count > 0,
         detail: (group.isChoice || isMeasured) && price !== 0 ? surchargeText(price) : undefined,
-        isSoldOut: isSoldOutHere(menu, group, option),
+        isSoldOut: !getState().isAdminMode && isOptionOut(menu, group, option),
         count: group.rules.allowMultiple ? count : undefined,
       };
     });

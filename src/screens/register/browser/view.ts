@@ -3,6 +3,7 @@ import { moneyText, toCents } from "../../../base/money";
 import type { QuickItem } from "../../../services/menu/rules/menu-types";
 import {
   choicesOf,
+  isOptionOut,
   type QuickMenu,
   type QuickPicks,
   stockOf,
@@ -72,7 +73,7 @@ function choices(menu: QuickMenu, picks: QuickPicks, group: QuickGroup): Templat
       const count = chosen.find((choice) => choice.id === option.id)?.count ?? 0;
       const price = toCents(priceOf(option));
       const label = `${count > 1 ? `${count}× ` : ""}${option.label}${price > 0 ? ` (+${moneyText(price)})` : ""}`;
-      const isSoldOut = menu.isSoldOut(stockOf(group, option));
+      const isSoldOut = isOptionOut(menu, group, option);
       return html`${button(label, count > 0, () => tap({ id, option: option.id }), isSoldOut)}
         ${count > 0 && group.rules.allowMultiple ? button("−", false, () => tap({ id, option: option.id, takes: "one" })) : nothing}`;
     })}

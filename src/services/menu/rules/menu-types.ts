@@ -285,6 +285,8 @@ export interface QuickCustomization {
   extraPrinterRoutes?: string[];
   /** Only on the device: one option is chosen from the start, and another takes its place. */
   isChoice?: boolean;
+  /** Only on the device: what the card is made of. */
+  prep?: string;
   /** Only on the device, as that of an item. */
   madeOf?: readonly CardHome[];
   updatedAt?: number;

@@ -3,6 +3,7 @@ import { cardMenu } from "../../../../../local/demo/menu/card-menu";
 import type { MenuMaps } from "../menu-bundle";
 import type { MenuCard } from "../menu-types";
 import { openLine } from "../quick/quick-line";
+import { findMissing } from "../quick/quick-missing";
 import { indexQuickMenu } from "../quick/quick-tree";
 import { Till } from "../quick/test-till";
 import { quickRecordsOf } from "./card-menu";
@@ -19,6 +20,7 @@ const size: MenuCard = {
   behavior: "CHOICE",
   choiceKey: "size",
   required: true,
+  prep: "Cups",
   options: [
     { id: "s", label: "Small" },
     { id: "l", label: "Large", price: 2 },
@@ -133,11 +135,30 @@ test("a step beside the dishes sells no dish that nobody has tapped", () => {
   expect([till.cart(), till.says]).toEqual([[], "Choose an item first."]);
 });
 
-test("a step waits for what is sold out, and says for what", () => {
+test.each<[string, soldOut: string[], taps: string[], cart: string[]]>([
+  ["none of its options is left", ["Small", "Large"], ["Burger", "Add"], ["8.00 Burger, Onion"]],
+  ["it is out as a whole", ["Size"], ["Burger", "Size:l", "Add"], ["8.00 Burger, Onion"]],
+  ["so is what it is made of", ["Cups"], ["Burger", "Size:l", "Add"], ["8.00 Burger, Onion"]],
+  ["a part of it is left", ["Rice", "Beans"], ["Plate", "Sides:corn", "Done"], ["12.00 Plate, Corn"]],
+])("a dish is sold without a choice that has run out: %s", (_, soldOut, taps, cart) => {
   const till = new Till(quickRecordsOf(menu));
-  for (const name of ["Small", "Large"]) till.soldOut.add(name);
-  for (const tap of ["Burger", "Add"]) till.tap(tap);
-  expect([till.cart(), till.says]).toEqual([[], "Size"]);
+  for (const name of soldOut) till.soldOut.add(name);
+  for (const tap of taps) till.tap(tap);
+  expect([till.cart(), findMissing(till.menu, till.picks, [])]).toEqual([cart, []]);
+});
+
+test("a step waits for a choice of which there is something, and says for which", () => {
+  const till = new Till(quickRecordsOf(menu));
+  till.soldOut.add("Rice");
+  for (const tap of ["Plate", "Done"]) till.tap(tap);
+  expect([till.cart(), till.says]).toEqual([[], "Sides"]);
+});
+
+test("a choice that runs out as a whole leaves the line that is being made", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of ["Burger", "Size:l", "Add"]) till.tap(tap);
+  till.happen({ soldOut: "Size" });
+  expect(till.cart()).toEqual(["8.00 Burger, Onion"]);
 });
 
 test("a page is closed when the kitchen has run out of what its card is made of", () => {

@@ -286,6 +286,7 @@ function choiceOf(card: MenuCard, level: QuickLevel): QuickCustomization {
     title: nameOf(card),
     level,
     isChoice: true,
+    ...pick(card, ["prep"]),
     options: all.map((option) => ({ ...size, ...option, default: option === standard })),
     rules: { ...rules, minNumber: readFlag(card.required) ? Math.max(1, rules.minNumber) : rules.minNumber },
   };

@@ -71,7 +71,7 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (menu.isSoldOut(stockOf(item))) return { picks, soldOut: titleOf(item) };
   const { opens, needs, finishes } = item.ofCards ?? {};
   if (opens) return tapCard(menu, picks, { id: opens });
-  const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0);
+  const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0 && hasOptionsLeft(menu, id));
   if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
   // the line has been in the cart all along
   if (needs && picks.edit?.isOpened) return { picks: endEdit(menu, picks), does: "end" };
@@ -187,7 +187,7 @@ export function groupsOn(menu: QuickTree, path: readonly string[]): QuickGroup[]
 }
 
 function defaultsOf(menu: QuickMenu, group: QuickGroup): QuickChoice[] {
-  const left = group.options.filter((option) => hasPrice(option) && !menu.isSoldOut(stockOf(group, option)));
+  const left = group.options.filter((option) => hasPrice(option) && !isOptionOut(menu, group, option));
   if (isSingleChoice(group)) {
     const first = left.find(({ isDefault }) => isDefault) ?? left[0];
     return first ? [{ id: first.id, count: 1 }] : [];
@@ -224,6 +224,18 @@ export function stockOf(thing: QuickItem | QuickGroup, option?: QuickOption): St
   return { kind: "item", id: option?.id ?? "", title: option?.label ?? "", prep: option?.prep };
 }
 
+/** Whether an option cannot be had. What a card lets one choose can also run out as a whole, like any card. */
+export function isOptionOut(menu: QuickMenu, group: QuickGroup, option?: QuickOption): boolean {
+  const { id, title, prep, isChoice } = group;
+  const isGone = isChoice && menu.isSoldOut({ kind: "item", id, title, prep });
+  return isGone || menu.isSoldOut(stockOf(group, option));
+}
+
+function hasOptionsLeft(menu: QuickMenu, id: string): boolean {
+  const group = findGroup(menu, id);
+  return group?.options.some((option) => !isOptionOut(menu, group, option)) ?? false;
+}
+
 function kindOf({ level, ofCards }: QuickItem): StockedThing["kind"] {
   if (ofCards?.isNamedTab) return "submenu";
   if (ofCards?.under !== undefined || ofCards?.opens !== undefined) return "opener";
@@ -238,7 +250,7 @@ function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: 
   const next = isSingleChoice(group) ? 1 : nextCount(group.rules, count, card.takes);
   if (next === count || (!option && next > 0)) return { picks };
   // what the kitchen has already can be taken off also when it is sold out
-  if (next > count && menu.isSoldOut(stockOf(group, option))) {
+  if (next > count && isOptionOut(menu, group, option)) {
     return { picks, soldOut: stockOf(group, option).title };
   }
   if (next > count && option && !hasPrice(option)) return { picks, says: noPriceText(option.label) };
@@ -334,7 +346,7 @@ export function dropSoldOut(menu: QuickMenu, picks: QuickPicks): { picks: QuickP
   for (const group of groupsOn(menu, picks.path)) {
     const before = choicesOf(picks, group.id);
     const gone = group.options.filter(
-      (option) => before.some(({ id }) => id === option.id) && menu.isSoldOut(stockOf(group, option)),
+      (option) => before.some(({ id }) => id === option.id) && isOptionOut(menu, group, option),
     );
     if (gone.length === 0) continue;
     chosen[group.id] = before.filter(({ id }) => !gone.some((option) => option.id === id));

@@ -3,7 +3,7 @@ import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { type PathEntry, withoutCount } from "../../../orders/rules/items/line";
 import type { QuickItem } from "../menu-types";
 import { readMenuPrice } from "../prices";
-import { type QuickMenu, stockOf } from "./quick-choices";
+import { isOptionOut, type QuickMenu } from "./quick-choices";
 import { isSingleChoice, type QuickGroup, type QuickOption, titleOf } from "./quick-tree";
 
 /** What a pick or a choice says on a line, for guests and for the kitchen, and what it costs. */
@@ -42,7 +42,7 @@ export const OFF = "default_off_";
 /** The kitchen puts a default on unless it is told not to. Of what is sold out it has none anyway. */
 export function offEntry(menu: QuickMenu, group: QuickGroup, option: QuickOption): PathEntry | undefined {
   const label = textOf(option.defaultOffLabel);
-  if (!option.isDefault || label === "" || menu.isSoldOut(stockOf(group, option))) return undefined;
+  if (!option.isDefault || label === "" || isOptionOut(menu, group, option)) return undefined;
   return {
     id: OFF + (group.addOn ? group.id : `${group.id}__${option.id}`),
     label,

@@ -1,5 +1,12 @@
 import type { CustomizationRules, QuickItem, QuickLevel } from "../menu-types";
-import { choicesOf, type QuickChoice, type QuickMenu, type QuickPicks, stockOf } from "./quick-choices";
+import {
+  choicesOf,
+  isOptionOut,
+  type QuickChoice,
+  type QuickMenu,
+  type QuickPicks,
+  stockOf,
+} from "./quick-choices";
 import { levelsOf, type QuickGroup } from "./quick-tree";
 
 /** What is still to be chosen, and beside which levels that is said. */
@@ -38,7 +45,7 @@ function brokenRule(menu: QuickMenu, group: QuickGroup, choices: readonly QuickC
   const most = choices.find(({ count }) => count > (allowMultiple ? maxQuantity : 1));
   if (most && !allowMultiple) return `Each option can only be selected once for: ${title}`;
   if (most) return `Max quantity per option is ${maxQuantity} for: ${title}`;
-  const left = options.filter((option) => !menu.isSoldOut(stockOf(group, option))).length;
+  const left = options.filter((option) => !isOptionOut(menu, group, option)).length;
   const least = reachableLeast(rules, left);
   const total = choices.reduce((sum, { count }) => sum + count, 0);
   return total < least ? leastText(least, title) : undefined;

@@ -41,6 +41,8 @@ export interface QuickGroup {
   addOn?: QuickItem;
   /** Made of one card, which stands before the add-ons. */
   isChoice?: boolean;
+  /** Of that card, which is out as soon as the kitchen has run out of it. */
+  prep?: string;
 }
 
 export interface QuickOption extends QuickCustomizationOption {
@@ -143,7 +145,7 @@ export const namesOf = (options: readonly { id?: unknown; label?: unknown }[]): 
 ];
 
 function optionGroup(group: QuickCustomization): QuickGroup {
-  const { id, level, title, places, rules, isChoice } = group;
+  const { id, level, title, places, rules, isChoice, prep } = group;
   const options = Array.isArray(group.options) ? group.options : [];
   const names = namesOf(options);
   const named = options.flatMap((option, at): QuickOption | [] => {
@@ -165,6 +167,7 @@ function optionGroup(group: QuickCustomization): QuickGroup {
     ...(Array.isArray(places) && { places: places.map(textOf) }),
     rules: normalizeCustomizationRules(rules),
     ...(isChoice && { isChoice }),
+    ...(prep && { prep }),
   };
 }
 
