@@ -2,7 +2,7 @@ import { doc, getDoc, setDoc } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../../../services/cloud/test-cloud";
 import { viewPathFor } from "../../../services/menu/documents";
-import type { QuickCustomization, QuickItem } from "../../../services/menu/rules/menu-types";
+import type { QuickCustomization, QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
 import { type QuickRecords, withQuickRecord } from "../../../services/menu/rules/quick/quick-changes";
 import { findGroup, indexQuickMenu } from "../../../services/menu/rules/quick/quick-tree";
 import { missingIn } from "../quick/required";
@@ -123,7 +123,9 @@ test("a deleted option leaves its cell empty, and a new one takes it: no other m
   const dish = (id: string): QuickItem => ({ id, level: "level1", parentIds: ["food"] });
   const items: QuickItem[] = [{ id: "food", level: "category" }, dish("burger"), dish("soup")];
   const group = (id: string, parentIds: string[], names: string): QuickCustomization => ({
-    ...({ id, level: "level2", parentLevel: "level1", parentIds } as const),
+    // as other programs write it
+    ...{ id, level: "Level2" as QuickLevel, parentIds },
+    parentLevel: "level1",
     options: names.split(" ").map((label) => ({ id: label, label })),
   });
   const both = ["burger", "soup"];

@@ -3,7 +3,7 @@ import type { Saving } from "../../../services/menu/edits/unsent";
 import type { Place } from "../../../services/menu/place";
 import type { QuickCustomization, QuickItem, QuickLevel } from "../../../services/menu/rules/menu-types";
 import { type QuickRecords, quickChangesOf } from "../../../services/menu/rules/quick/quick-changes";
-import { rankOf } from "../../../services/menu/rules/quick/quick-levels";
+import { levelOf } from "../../../services/menu/rules/quick/quick-levels";
 import {
   indexQuickMenu,
   levelsOf,
@@ -76,9 +76,9 @@ export function cellsToKeep(place: Place, menu: QuickRecords, changed: QuickReco
 
 function levelsWith(menu: QuickTree, id: string): Opened[] {
   const record = menu.items.get(id) ?? menu.choices.get(id);
-  if (!record) return [];
-  const { level } = record;
-  if (rankOf(level) === 0) return [{ path: [], level }];
+  const level = levelOf(record?.level);
+  if (!record || !level) return [];
+  if (level === "category") return [{ path: [], level }];
   return parentsOf(record).flatMap((parent) => {
     const path = wayTo(menu, parent);
     return path ? { path, level } : [];

@@ -1,5 +1,6 @@
 import type { QuickCustomization } from "../../../services/menu/rules/menu-types";
 import type { QuickRecords } from "../../../services/menu/rules/quick/quick-changes";
+import { levelOf } from "../../../services/menu/rules/quick/quick-levels";
 import { type QuickGroup, type QuickOption, toGroup } from "../../../services/menu/rules/quick/quick-tree";
 import { cellIdOf } from "./cells";
 import { AREA_IDS } from "./geometry";
@@ -46,10 +47,13 @@ function withPlaces(
   record: QuickCustomization,
   stored: Placements,
 ): QuickCustomization {
+  const level = levelOf(record.level);
+  // it stands nowhere
+  if (!level) return record;
   const ids = (group: QuickCustomization) => placesOf(toGroup(group)).map(({ cellId }) => cellId);
   const [before, now] = [ids(was), ids({ ...record, places: [] })];
   const isNew = now.filter((cellId) => !before.includes(cellId));
-  const { cells } = cellsIn(stored, AREA_IDS[record.level].gridId);
+  const { cells } = cellsIn(stored, AREA_IDS[level].gridId);
   // where one was put by hand, no other comes by itself
   const isFree = (cellId: string) => !now.includes(cellId) && !Object.hasOwn(cells, cellId);
   const places = before.map((cellId) => (isFree(cellId) && isNew.shift()) || cellId);

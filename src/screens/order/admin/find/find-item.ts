@@ -9,6 +9,7 @@ import {
 } from "../../../../services/menu/rules/editing/find-item";
 import { LEVEL_LABELS } from "../../../../services/menu/rules/editing/places";
 import type { QuickItem } from "../../../../services/menu/rules/menu-types";
+import { levelOf } from "../../../../services/menu/rules/quick/quick-levels";
 import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import { badge } from "../../../../ui/content/badge";
 import { textField } from "../../../../ui/controls/field";
@@ -91,7 +92,7 @@ function goTo(item: QuickItem): void {
   if (path) {
     change({ picks: { path: path.map(({ id }) => id), chosen: {} } });
     selectItem(item.id);
-    const level = item.level ?? "category";
+    const level = levelOf(item.level) ?? "category";
     const [category] = path;
     if (category && !shownLevels(menu, getState().viewId, category.id).includes(level)) {
       const text = `${titleOf(item)} stands on ${LEVEL_LABELS[level]}, which is hidden in ${titleOf(category)}. Tap "+ Level" to see it.`;

@@ -135,7 +135,7 @@ function openForm({ form: start, opened, cell }: { form: ItemForm; opened?: Quic
         if (!stored) throw new Error("Item not found. It was deleted on another device.");
         return withItemForm(stored, { opened, form });
       });
-      return opened.level === "category" ? withRoutesBelow(changed, { opened, form }) : changed;
+      return rankOf(opened.level) === 0 ? withRoutesBelow(changed, { opened, form }) : changed;
     }
     const { size: fontSize, weight: fontWeight } = readItemFont();
     const font = { ...(fontSize && { fontSize }), ...(fontWeight && { fontWeight }) };

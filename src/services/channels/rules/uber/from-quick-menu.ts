@@ -8,7 +8,7 @@ import type {
   QuickItem,
 } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { isAddOn, isDirect, quickBehaviorOf, rankOf } from "../../../menu/rules/quick/quick-levels";
+import { isAddOn, isDirect, levelOf, quickBehaviorOf, rankOf } from "../../../menu/rules/quick/quick-levels";
 import { readKitchenTexts } from "../../../orders/rules/items/kitchen-texts";
 import { type Card, type Pages, titleOf, type ViewMenu } from "./pages";
 import { normalizeUberEntityId } from "./payload";
@@ -210,7 +210,7 @@ function levelsBelow(
   const levels = new Map<number, Level>();
   let isSold = isDirect(dish) || found.size === 0;
   for (const [rank, items] of [...found].sort(([one], [other]) => one - other)) {
-    const isAsked = !isSold || quick.requiredLevels.includes(items[0]!.level);
+    const isAsked = !isSold || quick.requiredLevels.includes(levelOf(items[0]!.level) ?? "");
     const isRequired = isAsked && isMetByAll(items.flatMap(parentsOf), { dish, levels, above });
     levels.set(rank, { items, isRequired });
     isSold ||= items.some((item) => isDirect(item) || isLast(item));
@@ -288,7 +288,9 @@ function directCard(item: QuickItem, around: Below): Card {
     defaultOffPrintToKitchen: item.defaultOffPrintToKitchen,
     ...readKitchenTexts({ ...item }),
     isOfOnePick: !isMetByAll(parentsOf(item), around),
-    ...(!isAddOn(item) && { pick: { level: item.level, isRequired: level?.isRequired === true } }),
+    ...(!isAddOn(item) && {
+      pick: { level: levelOf(item.level) ?? item.level, isRequired: level?.isRequired === true },
+    }),
   };
 }
 

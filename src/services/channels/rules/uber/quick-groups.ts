@@ -1,3 +1,4 @@
+import { recordOf } from "../../../../base/text";
 import type { CustomizationRules, QuickCustomization } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
 import { type Card, countOf, doesOnline, fieldOf, titleOf } from "./pages";
@@ -13,7 +14,7 @@ export interface QuickRules extends CustomizationRules {
 }
 
 export function rulesOf(stored: QuickCustomization["rules"]): QuickRules {
-  const rules: Partial<Record<keyof CustomizationRules, unknown>> = stored ?? {};
+  const rules: Partial<Record<keyof CustomizationRules, unknown>> = recordOf(stored);
   const allowMultiple = Boolean(rules.allowMultiple);
   const usual = allowMultiple ? 0 : 1;
   const maxOptions = rules.maxOptions === null ? usual : (countOf(rules.maxOptions) ?? usual);

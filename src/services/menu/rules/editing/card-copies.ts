@@ -1,6 +1,7 @@
 import { timedId } from "../../../../base/ids";
 import { firstText } from "../../../../base/text";
 import type { QuickItem } from "../menu-types";
+import { rankOf } from "../quick/quick-levels";
 import { withRoutes } from "./item-form";
 import { behaviorOf, type MenuPlace, placeFields } from "./places";
 
@@ -19,7 +20,7 @@ export function copiesFor(
     const copy: QuickItem = {
       ...fields,
       ...placeFields({ ...place, reveal: place.attach }),
-      id: timedId(source.level === "category" ? "cat" : "itm", now, 6),
+      id: timedId(rankOf(source.level) === 0 ? "cat" : "itm", now, 6),
       name: firstText(source.name, source.title) || "Item",
       title: firstText(source.title, source.name) || "Item",
       // in the order in which they were chosen

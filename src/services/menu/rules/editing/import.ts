@@ -2,7 +2,7 @@ import { parseMoney } from "../../../../base/money";
 import { isRecord, textOf } from "../../../../base/text";
 import type { ChannelPrices, QuickBehavior, QuickItem, QuickLevel } from "../menu-types";
 import type { QuickRecords } from "../quick/quick-changes";
-import { QUICK_LEVELS } from "../quick/quick-levels";
+import { QUICK_LEVELS, rankOf } from "../quick/quick-levels";
 import { behaviorOf, naturalParent, placeFields } from "./places";
 
 /** Takes the dishes of a menu file. What is not fit for a menu is left out with its reason, and all else comes in. */
@@ -160,7 +160,7 @@ export function withImport(
     const item = { ...NOTHING_SAID, ...kept, ...record, createdAt };
     items.set(record.id, record.behavior === undefined ? { ...item, ...tapOf(item, record) } : item);
   }
-  const isCategory = ({ level }: QuickItem) => level === "category";
+  const isCategory = ({ level }: QuickItem) => rankOf(level) === 0;
   const all = [...items.values()];
   return { ...menu, items: [...all.filter((one) => !isCategory(one)), ...all.filter(isCategory)] };
 }

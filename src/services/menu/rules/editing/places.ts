@@ -1,5 +1,5 @@
 import type { QuickItem, QuickLevel } from "../menu-types";
-import { isAddOn, isDirect, QUICK_LEVELS, rankOf } from "../quick/quick-levels";
+import { isAddOn, isDirect, levelOf, QUICK_LEVELS, rankOf } from "../quick/quick-levels";
 import { parentsOf, titleOf } from "../quick/quick-tree";
 
 /** Where something new belongs in a quick menu: what forms, an import and copies share. */
@@ -51,8 +51,9 @@ export function withLevel(place: Omit<MenuPlace, "parents">, level: QuickLevel):
 export function placeOfRecord(
   record: Pick<QuickItem, "level" | "parentLevel" | "revealOnLevel" | "parentId" | "parentIds">,
 ): MenuPlace {
-  const { level, parentLevel = null, revealOnLevel } = record;
-  const place = withLevel({ attach: parentLevel, reveal: revealOnLevel || parentLevel, level }, level);
+  const level = levelOf(record.level) ?? record.level;
+  const attach = levelOf(record.parentLevel) ?? null;
+  const place = withLevel({ attach, reveal: levelOf(record.revealOnLevel) ?? attach, level }, level);
   const parents = parentsOf(record).filter(Boolean);
   return level === "category" ? place : { ...place, parents };
 }
@@ -81,7 +82,7 @@ export function openPlaces(path: readonly QuickItem[]): { label: string; place: 
   const below = path.flatMap((item) => {
     const level = QUICK_LEVELS[rankOf(item.level) + 1];
     if (!level) return [];
-    const label = `${item.level === "category" ? "In" : "Below"} ${titleOf(item)}`;
+    const label = `${rankOf(item.level) === 0 ? "In" : "Below"} ${titleOf(item)}`;
     return [{ label, place: placeBelow([item], level) }];
   });
   return [{ label: "New category", place: placeBelow([], "category") }, ...below];
@@ -95,7 +96,7 @@ export function openGroupPlaces(path: readonly QuickItem[]): { label: string; pl
   return path
     .filter(({ level }) => rankOf(level) < 3)
     .map((item) => {
-      const label = item.level === "category" ? `For all of ${titleOf(item)}` : `For ${titleOf(item)}`;
+      const label = rankOf(item.level) === 0 ? `For all of ${titleOf(item)}` : `For ${titleOf(item)}`;
       return { label, place: placeBelow([item], "level3") };
     });
 }

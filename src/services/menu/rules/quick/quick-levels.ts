@@ -9,6 +9,9 @@ export function rankOf(level: unknown): number {
   return QUICK_LEVELS.indexOf(wordOf(level) as QuickLevel);
 }
 
+/** In our spelling: other programs write "Level2". Nothing for what is no level. */
+export const levelOf = (stored: unknown): QuickLevel | undefined => QUICK_LEVELS[rankOf(stored)];
+
 /** In one spelling: other programs write it in small letters, too. */
 export const quickBehaviorOf = ({ behavior }: { behavior?: unknown }) =>
   textOf(behavior).toUpperCase() as QuickBehavior;
