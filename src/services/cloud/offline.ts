@@ -1,4 +1,5 @@
 import {
+  type PersistentLocalCache,
   persistentLocalCache,
   persistentMultipleTabManager,
   persistentSingleTabManager,
@@ -6,6 +7,7 @@ import {
 import { isServedHere } from "../platform/place";
 import { startSwitches } from "../platform/start-settings";
 import { type Cloud, startCloud } from "./client";
+import { COPY_SIZE, forgetLargeCopy } from "./copy";
 
 /**
  * Connects a screen that has to work without the network: the database keeps a copy on the device. The shell and
@@ -16,11 +18,28 @@ export function startOfflineCloud(): Cloud {
   // a browser that runs out of room may otherwise forget a whole site, with orders that were never sent; at a plain address it cannot be asked
   navigator.storage?.persist().catch(() => undefined);
   const tabManager = sharesCopy() ? persistentMultipleTabManager() : persistentSingleTabManager({});
+  const localCache = persistentLocalCache({ tabManager, cacheSizeBytes: COPY_SIZE });
+  beforeOpening(localCache, forgetLargeCopy);
   return startCloud({
-    localCache: persistentLocalCache({ tabManager }),
+    localCache,
     // what the desktop host puts between its pages and the network holds back answers that stay open
     experimentalForceLongPolling: isServedHere(),
   });
+}
+
+/** The kit's own opener of the copy, as far as it is used here. */
+interface KitCopy {
+  _offlineComponentProvider: { initialize(configuration: unknown): Promise<void> };
+}
+
+/** Whatever the page asks of the database waits for this work, and nothing else of the page does. */
+function beforeOpening(localCache: PersistentLocalCache, work: () => Promise<void>): void {
+  const opener = (localCache as unknown as KitCopy)._offlineComponentProvider;
+  const open = opener.initialize.bind(opener);
+  opener.initialize = async (configuration) => {
+    await work();
+    return open(configuration);
+  };
 }
 
 /** All windows and frames of the device use one copy, unless they are told to leave it to the first. */

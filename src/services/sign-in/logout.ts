@@ -1,6 +1,6 @@
 import { signOut } from "firebase/auth";
 import { clearIndexedDbPersistence, terminate } from "firebase/firestore";
-import { keysWith, readText, remove, withLock, writeText } from "../../base/store";
+import { keysWith, readText, remove, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
@@ -10,6 +10,7 @@ import { startPageAnew } from "../../ui/overlays/unsaved";
 import { forgetCarts } from "../cart/cart";
 import { areWritesSaved } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
+import { hasUnsentWrites, withCopyLock } from "../cloud/copy";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
 import { forgetLentDevice } from "../devices/settings-device";
@@ -96,39 +97,6 @@ export async function forgetFormerAccount(uid: string): Promise<void> {
   if (readText(COPY_LEFT) === BY_CHANGE) await forgetLeftDatabaseCopy();
 }
 
-/**
- * Whether the database's copy holds changes that the cloud has not taken, of whichever account. The kit tells it of the one
- * that is signed in only.
- */
-async function hasUnsentWrites(): Promise<boolean> {
-  const { name, options } = getCloud().app;
-  // a device that has worked for another project of this address has a copy of that one, too
-  const copy = `firestore/${name}/${options.projectId}/main`;
-  if (!(await indexedDB.databases()).some((database) => database.name === copy)) return false;
-  const opening = indexedDB.open(copy);
-  // it went in between, and the kit could not use one that is made here
-  opening.onupgradeneeded = () => opening.transaction!.abort();
-  const database = await answerOf(opening);
-  try {
-    const waiting = await answerOf(database.transaction("mutations").objectStore("mutations").getAll());
-    return !waiting.every(isSignOfLife);
-  } finally {
-    database.close();
-  }
-}
-
-/** Each device says now and then that it is on. Nobody misses that, and a signed-out one would wait with it for good. */
-function isSignOfLife({ mutations }: { mutations?: object[] }): boolean {
-  return mutations?.length === 1 && JSON.stringify(mutations).includes('"runtimeLastSeenAt"');
-}
-
-function answerOf<Answer>(request: IDBRequest<Answer>): Promise<Answer> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
-
 function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void {
   forgetAccount();
   forgetChosenRestaurant();
@@ -166,7 +134,7 @@ export async function forgetLeftDatabaseCopy(): Promise<void> {
     await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
     if (left === BY_CHANGE) remove(COPY_LEFT);
   };
-  await withLock("databaseCopy", forget).catch((error) =>
+  await withCopyLock(forget).catch((error) =>
     console.warn("[AUTH] The copy of the former account stays until the next start:", error),
   );
 }
