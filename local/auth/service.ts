@@ -2,7 +2,7 @@ import { recordOf, textOf } from "../../src/base/text";
 import { MINUTE } from "../../src/base/time";
 import type { Database } from "../database/types";
 import { type Call, LONGEST_OF_STRANGERS, readJson, type Service, senderOf, sendJson } from "../http";
-import { type Account, findAccount, findAccountByEmail, isPassword } from "./accounts";
+import { type Account, findAccountByEmail, isPassword } from "./accounts";
 import type { Tokens } from "./tokens";
 
 const ACCOUNTS_PATH = "/identitytoolkit.googleapis.com/v1/accounts:";
@@ -38,8 +38,8 @@ export function authService(database: Database, tokens: Tokens, now: () => numbe
   }
 
   function lookUp(idToken: string): object {
-    const uid = tokens.readToken(idToken)?.uid;
-    const account = uid === undefined ? undefined : findAccount(database, uid);
+    // the kit signs a device out on a refusal, also when this machine's clock was just set and the token is merely old
+    const account = tokens.findAccount(idToken);
     if (!account) throw new AuthRefusal("TOKEN_EXPIRED");
     return { users: [toUser(account)] };
   }

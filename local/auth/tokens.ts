@@ -16,6 +16,8 @@ export interface Tokens {
   refresh(refreshToken: string): IssuedTokens | undefined;
   /** Who a request comes from; nothing when the token is forged or expired, or its sign-in or account has ended. */
   readToken(idToken: string | undefined): Caller | undefined;
+  /** Whose sign-in a token belongs to, also when the token itself is out of date. */
+  findAccount(idToken: string): Account | undefined;
 }
 
 interface IssuedTokens {
@@ -52,8 +54,7 @@ export async function openTokens(database: Database, project: string, now: () =>
     const end = token.lastIndexOf(".");
     if (end < 0 || !isSameHash(sign(token.slice(0, end)), token.slice(end + 1))) return undefined;
     const payload = decode(token.slice(token.indexOf(".") + 1, end));
-    if (payload.use !== use || (payload.exp ?? Number.POSITIVE_INFINITY) * 1_000 < now()) return undefined;
-    return payload;
+    return payload.use === use ? payload : undefined;
   };
 
   /** Nothing when the account is gone, or the sign-in has ended. */
@@ -102,7 +103,7 @@ export async function openTokens(database: Database, project: string, now: () =>
     readToken(idToken) {
       const payload = idToken === undefined ? undefined : read(idToken, "id");
       const account = payload && accountOf(payload);
-      if (!account) return undefined;
+      if (!account || payload.exp! * 1_000 < now()) return undefined;
       const { uid, email } = account;
       return {
         uid,
@@ -111,6 +112,10 @@ export async function openTokens(database: Database, project: string, now: () =>
         branches: branchesOf(database, account, payload.session),
         staffApprovers: staffApprovers(payload.session, now()),
       };
+    },
+    findAccount(idToken) {
+      const payload = read(idToken, "id");
+      return payload && accountOf(payload);
     },
   };
 }

@@ -152,6 +152,8 @@ test("a token ends after an hour, is renewed, and cannot be forged", async () =>
 
   now += 3_601_000;
   await expect(check()).rejects.toMatchObject({ code: "functions/unauthenticated" });
+  // a page that is loaded in that moment stays signed in
+  await auth.currentUser!.reload();
   // said before the first write: the kit renews only what is refused then, and else sends the same for ever
   const stream = `${cloud.address}/google.firestore.v1.Firestore/Write/channel`;
   const hello = { headers: `Authorization:Bearer ${token}`, req0___data__: '{"database":"any"}' };
