@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { isIP } from "node:net";
-import { networkInterfaces } from "node:os";
+import { hostname, networkInterfaces } from "node:os";
 
 /** One request to the local cloud. `url` is absolute, `body` is read on demand. */
 export interface Call {
@@ -133,6 +133,12 @@ export function isOwnPage(origin: string, port: number, names: string[] = [], ca
  */
 export function isNameOfNetwork(hostname: string): boolean {
   return isIP(hostname.replace(/^\[|\]$/g, "")) !== 0 || /^[^.]+$|\.(localhost|local)$/.test(hostname);
+}
+
+/** What this machine is called in its network. It keeps that when it gets another address. */
+export function networkName(): string | undefined {
+  const name = hostname().toLowerCase();
+  return /^[a-z\d-]+(\.local)?$/.test(name) && name !== "localhost" ? name : undefined;
 }
 
 /** Where other devices of the same network reach this machine. */

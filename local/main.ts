@@ -11,8 +11,9 @@ import { demoPictures } from "./demo/pictures/service";
 import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
 import { hasOwner } from "./functions/employees";
-import { isOwnPage, networkAddresses } from "./http";
+import { isOwnPage, networkAddresses, networkName } from "./http";
 import { startPrintService } from "./print-service/service";
+import { findLostAddresses } from "./server/addresses";
 import { pagesService } from "./server/pages";
 import { startServer } from "./server/server";
 import { makePin, startLocal } from "./server/start";
@@ -59,13 +60,23 @@ async function start(): Promise<void> {
   const lines = [
     "",
     `Corvanta runs at ${system.address}`,
-    ...networkAddresses().map((address) => `  on other devices: http://${address}:${system.port}`),
+    ...otherDevices(system.port),
     ...system.notes,
     ...printing.ports.slice(0, 1).map((used) => `  printed tickets:  http://localhost:${used}`),
     "",
     "Ctrl-C ends it.",
   ];
   console.log(lines.join("\n"));
+}
+
+/** By its numbers and by its name, which stays when the router gives it others. */
+function otherDevices(port: number): string[] {
+  const addresses = networkAddresses();
+  const name = networkName();
+  return [
+    ...addresses.map((address) => `  on other devices: http://${address}:${port}`),
+    ...(name && addresses.length > 0 ? [`  or by its name:   http://${name}:${port}`] : []),
+  ];
 }
 
 /** With a real project only the pages come from here. */
@@ -101,6 +112,7 @@ async function startCloud(port: number, settings: SettingsFile, options: Options
   if (opening && !isNew) await open(local.database, opening, settings);
   const notes = [
     ...clockNotes(local.database),
+    ...(await addressNotes(local.database, local.port)),
     ...ownNotes(local.database, settings),
     ...(await demoNotes(local.database)),
     ...(everyBranch(local.database).some((branch) => !hasOwner(local.database, branch))
@@ -140,6 +152,16 @@ function clockNotes(database: Database): string[] {
     `  This machine's clock says ${new Date(now).toDateString()}, but there are data of later days.`,
     // it may also have been fast before
     "  If that is not today, set it now: orders count for the day that it says.",
+  ];
+}
+
+async function addressNotes(database: Database, port: number): Promise<string[]> {
+  const lost = await findLostAddresses(database, port, Date.now());
+  if (lost.length === 0) return [];
+  const which = lost.length === 1 ? "that address" : "each of them";
+  return [
+    `  Counters may have unsent orders at ${joinNames(lost, lost.length)}:`,
+    `  give this machine ${which} once more, and open it there.`,
   ];
 }
 

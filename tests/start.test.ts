@@ -61,6 +61,10 @@ test("the first start makes a restaurant to sign in to, the second one still has
   await page.getByRole("option").first().waitFor();
   await browser.close();
   await end();
+  // at another port the browser opens an empty counter, and what this one has not sent stays behind
+  const moved = await start(dataDir);
+  expect(moved.said).toContain(`unsent orders at ${address}:`);
+  await moved.end();
   await rm(dataDir, { recursive: true });
 });
 

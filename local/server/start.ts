@@ -25,6 +25,7 @@ import { platformsService } from "../platforms/service";
 import { type SettingsFile, settingsForPages } from "../settings/file";
 import { storageService } from "../storage/service";
 import { createSwitches, type Switches } from "../switches/switches";
+import { notingAddresses } from "./addresses";
 import { claimFolder } from "./claim";
 import { pageNames, pagesService } from "./pages";
 import { type RunningServer, startServer } from "./server";
@@ -102,7 +103,7 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       decidesAccess,
       noteWrite: logRoleChange,
     }),
-    functionsService(callableFunctions, functions, tokens),
+    notingAddresses(functionsService(callableFunctions, functions, tokens), database, now),
     cardEndpoints(functions, { takesSimulated: options.switches === true }),
     storageService(join(dataDir, "pictures"), tokens),
   ];
