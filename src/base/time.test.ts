@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { endOfDay, HOUR, startOfDay } from "./time";
+import { endOfDay, HOUR, readTime, startOfDay } from "./time";
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -11,4 +11,8 @@ test.each([
   vi.stubEnv("TZ", zone);
   const noon = new Date(`${day}T12:00`);
   expect((endOfDay(noon) + 1 - startOfDay(noon)) / HOUR).toBe(hours);
+});
+
+test("a time that no calendar has is none", () => {
+  expect([1e20, { seconds: 1e15 }, Number.NaN].map(readTime)).toEqual([undefined, undefined, undefined]);
 });

@@ -49,8 +49,11 @@ export function readTime(value: unknown): number | undefined {
   return validTime(seconds * SECOND + Math.floor((typeof nanoseconds === "number" ? nanoseconds : 0) / 1e6));
 }
 
+/** A later time makes no date: one order that names it would end the drawing of all. */
+const LATEST = 8.64e15;
+
 function validTime(time: number): number | undefined {
-  return Number.isFinite(time) ? time : undefined;
+  return Math.abs(time) <= LATEST ? time : undefined;
 }
 
 /** Older records hold seconds or milliseconds as text. */
