@@ -1,6 +1,8 @@
 import { spawn } from "node:child_process";
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { SECOND } from "../../../src/base/time";
+import { tellIfSlow } from "../../../src/base/wait";
 
 /**
  * Reading a damaged data file can end the whole program, and writing would spread the damage. So a file that is not
@@ -11,7 +13,8 @@ export async function checkData(folder: string): Promise<void> {
   const seal = sealOf(folder);
   const known = existsSync(join(folder, SEAL)) ? readFileSync(join(folder, SEAL), "utf8") : undefined;
   if (seal === known) return;
-  if (seal !== undefined && (await isReadable(folder))) return;
+  const tell = () => console.log("The data are being checked. This can take some minutes: please wait.");
+  if (seal !== undefined && (await tellIfSlow(isReadable(folder), SECOND, tell))) return;
   throw new Error(
     `its data file is ${seal ? "damaged" : "gone"}. Nothing in it was changed. ` +
       "Put a good copy of the folder in its place, or name another one to start without data",
