@@ -1,13 +1,14 @@
 import type { FrameLocator, Page } from "playwright";
 import { expect, test } from "vitest";
 import type { CardCharge } from "../local/card-reader/charges";
-import { BRANCH } from "../local/demo/restaurant";
+import { BRANCH, EMPLOYEES } from "../local/demo/restaurant";
 import { updateOrderItemsInline } from "../local/functions/orders/edit-order";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { Faults } from "../local/switches/switches";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { standInForTerminal } from "./card-terminal";
 import { startDemo } from "./journeys";
+import { deleteOrder } from "./local-cloud";
 
 const { cloud, browser, openCounter, shareCounter } = await startDemo();
 const takeCounter = shareCounter();
@@ -120,6 +121,26 @@ test("nobody is asked for a card any longer once another till has taken the mone
 
   await expect.poll(atReader).toBeUndefined();
   await payment.getByText("This order is already paid.").waitFor();
+});
+
+test("nobody is asked for a card for an order that another till has deleted", async () => {
+  const page = await takeCounter();
+  const payment = page.frameLocator("#paymentFrame");
+  await page.getByRole("button", { name: "New Order" }).dblclick();
+  const order = page.frameLocator("#m2Frame");
+  await order.getByText("Cheeseburger").click();
+  await order.getByRole("button", { name: "Checkout" }).dblclick();
+  await payment.getByRole("button", { name: /^Card/ }).click();
+  await expect.poll(atReader).toBeDefined();
+  const { reference } = (await atReader())!;
+  const find = () => orders().find(({ fields }) => fields.clientOrderId === reference);
+  await expect.poll(find).toBeDefined();
+  const orderId = find()!.path.split("/").at(-1)!;
+  await deleteOrder(cloud, { branch: BRANCH, bossPin: EMPLOYEES[0]!.pin }, orderId);
+  await payment.getByText(/^Order #\d+ was deleted\.$/).waitFor();
+  await expect.poll(atReader).toBeUndefined();
+  await payment.getByRole("button", { name: "Back" }).click();
+  await page.getByRole("button", { name: "New Order" }).waitFor();
 });
 
 test("cash that was counted while a card is unclear does not pay for what another till adds meanwhile", async () => {

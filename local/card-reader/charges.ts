@@ -105,13 +105,18 @@ export function chargeAtReader(reader: Reader, branch: string, deviceId: string)
   return chargesAtReaders(reader, branch).find((charge) => charge.deviceId === deviceId);
 }
 
-/** A reader shows one amount at a time: the next charge takes the place of what was there, which no card can pay then. */
+/**
+ * A reader shows one amount at a time: the next charge takes the place of what was there, which no card can pay then. With
+ * `id` only that charge is taken from it.
+ */
 export function freeReader(
   transaction: Transaction,
   { branch, deviceId }: Pick<CardCharge, "branch" | "deviceId">,
+  id = "",
 ): void {
   for (const charge of chargesAtReaders(transaction, branch)) {
-    if (charge.deviceId === deviceId) changeCharge(transaction, charge.id, { isAtReader: false });
+    const isMeant = charge.deviceId === deviceId && (id === "" || charge.id === id);
+    if (isMeant) changeCharge(transaction, charge.id, { isAtReader: false });
   }
 }
 

@@ -88,9 +88,9 @@ const ENDPOINTS: Record<string, Endpoint> = {
     return {};
   },
 
-  cancelreaderaction: (_, device, { database }) =>
+  cancelreaderaction: ({ paymentIntentId }, device, { database }) =>
     database.transaction((transaction) => {
-      freeReader(transaction, device);
+      freeReader(transaction, device, textOf(paymentIntentId));
       return {};
     }),
 

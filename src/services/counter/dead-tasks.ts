@@ -1,4 +1,5 @@
 import { doc, serverTimestamp, setDoc } from "firebase/firestore";
+import { moneyText, readCents } from "../../base/money";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { showToast } from "../../ui/overlays/toast";
@@ -8,6 +9,8 @@ import { resolveCloudOrderId } from "../orders/cloud-order-id";
 import { fateOf } from "../orders/find-in-cloud";
 import type { OrderRow } from "../orders/rules/order-row";
 import { listDeadLetters, QUEUES, removeTask, type TaskOf } from "../outbox/tasks";
+import { centsTaken } from "./notices/late-orders-text";
+import { showPanelWarningBanner } from "./notices/warning-banner";
 import { getOrdersStore } from "./orders";
 
 /**
@@ -68,15 +71,25 @@ async function reportDeadTasks(): Promise<void> {
   }
 }
 
-/** Answers how many payments have gone. */
+/** The guest has paid, and neither an order nor a report says so. Answers whether a card was charged. */
+function tellOfCharge({ type, payload }: TaskOf<typeof QUEUES.payments>): boolean {
+  if (type !== "updateOrderPayment" || !payload.paymentDetails?.paymentIntentId) return false;
+  const cents = readCents(payload.paymentDetails.chargedTotal) ?? centsTaken(payload);
+  const number = textOf(payload.orderNumber).replace(/^#/, "");
+  showPanelWarningBanner(`Order #${number} was deleted, but a card has paid ${moneyText(cents)} for it.`);
+  return true;
+}
+
+/** Answers how many payments have gone of which nobody has to know more. */
 export async function clearDeletedOrders(): Promise<number> {
   let count = 0;
   for (const task of listDeadLetters(QUEUES.payments)) {
     const deleted = reported.has(nameOf(task)) && (await findDeletedOrder(task));
     if (!deleted) continue;
+    const isCharged = tellOfCharge(task);
     removeTask(QUEUES.payments, task.id);
     getOrdersStore()?.dropDeleted(deleted);
-    count++;
+    if (!isCharged) count++;
   }
   const s = count === 1 ? "" : "s";
   const text = `Cleared ${count} stale payment warning${s} for deleted order${s}.`;

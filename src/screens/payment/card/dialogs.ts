@@ -21,12 +21,13 @@ const CARD_AT_READER = html`<svg class="pay-reader" viewBox="160 0 336 176" aria
     <rect x="352" y="48" width="128" height="82" rx="10" /><path d="M352 74h128 M368 108h30" />`}
 </svg>`;
 
-export function showPrompt(run: Run): void {
+export function showPrompt(run: Run, onGone: () => void): void {
   const { road, amountCents, charge } = run.attempt;
   const back = () => endCharge(run, "back");
   // the guest would swipe in vain
   const isConnecting = road === "android" && !charge.intentId;
-  showDialog(html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
+  showDialog(
+    html`<section class="pay-dialog pay-card" role="dialog" aria-modal="true" aria-labelledby="payDialogTitle">
     <header>
       <h2 id="payDialogTitle">Card payment</h2>
       <button id="payDialogClose" type="button" @click=${back}>Back</button>
@@ -36,7 +37,9 @@ export function showPrompt(run: Run): void {
       <dt>STATUS</dt><dd>${isConnecting ? "Connecting card reader…" : ASKED[road]}</dd>
     </dl>
     ${CARD_AT_READER}
-  </section>`);
+  </section>`,
+    onGone,
+  );
 }
 
 export function showUnclear({ attempt: { charge } }: Run): void {

@@ -2,8 +2,11 @@ import { html } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText } from "../../../base/money";
 import { messageOf, recordOf } from "../../../base/text";
+import { SECOND } from "../../../base/time";
+import { delay } from "../../../base/wait";
 import { isForGuests } from "../../../services/devices/binding";
 import { findHomeBranch, findVisitedBranch } from "../../../services/identity/context";
+import { fateOf } from "../../../services/orders/find-in-cloud";
 import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
@@ -256,6 +259,16 @@ function askForCash(cents: Cents): Promise<boolean> {
 /** What the cashier sees of a charge, once for each thing that there is to see. */
 const shown = new Map<string, string>();
 
+/** Whose guest the dialog asks for a card. */
+let prompted: Run | undefined;
+
+function askForCard(run: Run): void {
+  showPrompt(run, () => {
+    prompted = undefined;
+  });
+  prompted = run;
+}
+
 export function followCharges(): void {
   // the shell's, or this window's own
   parent.addEventListener("ps:v2:today-store", endSettledCharges);
@@ -265,9 +278,11 @@ export function followCharges(): void {
     const before = shown.get(key);
     if (before === state) {
       // a terminal's own reader is ready a moment after the dialog
-      if (state === "prompt" && isShown(names)) showPrompt(run);
+      if (state === "prompt" && isShown(names)) askForCard(run);
       return;
     }
+    // its order may have been deleted, and nothing else would take the dialog away
+    if (prompted === run && !isShown(names)) hideResult();
     if (isShown(names)) {
       shown.set(key, state);
       draw(run, state, before);
@@ -286,12 +301,29 @@ export function followCharges(): void {
 function endSettledCharges(): void {
   for (const run of listOpenRuns()) {
     const { names, charge } = run.attempt;
-    const order = charge.intentId ? findOrder(names) : undefined;
-    if (!order) continue;
+    const order = findOrder(names);
+    if (!order && !charge.ending) void endIfDeleted(run);
+    if (!order || !charge.intentId) continue;
     const booked = findRecorded(order, { paymentIntentId: charge.intentId });
     if (booked) endBooked(run, tipsOf({ payments: [booked] }));
     else if (!charge.ending && asksTooMuch(run, order)) endCharge(run, "stop");
   }
+}
+
+const looking = new Set<Run>();
+
+/** A guest would pay for nothing. An order that has yet to come, or has left the board at midnight, can still be paid. */
+async function endIfDeleted(run: Run): Promise<void> {
+  const { names, branch } = run.attempt;
+  const orderId = cloudIdAmong(names);
+  if (!orderId || looking.has(run)) return;
+  looking.add(run);
+  const fate = await fateOf(orderId, branch).catch(() => undefined);
+  if (fate === "deleted") endCharge(run, "stop");
+  // the store tells of many other orders meanwhile, and may say no more of this one
+  await delay(10 * SECOND);
+  looking.delete(run);
+  endSettledCharges();
 }
 
 function asksTooMuch({ attempt: { amountCents, payment } }: Run, order: TodayOrderRow): boolean {
@@ -311,7 +343,7 @@ export function showChargeAgain(): void {
 function draw(run: Run, state: string, before: string | undefined): void {
   if (isAsking && state !== "charged") return;
   if (before === "prompt" || before === "unclear") hideResult();
-  if (state === "prompt") showPrompt(run);
+  if (state === "prompt") askForCard(run);
   else if (state === "unclear") showUnclear(run);
   else if (state === "checking") say("Checking last card payment…");
   else if (state === "charged") showCharged(run);

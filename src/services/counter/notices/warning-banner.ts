@@ -1,12 +1,13 @@
 import { html, nothing, render } from "lit-html";
 import { currentTime } from "../../../base/clock";
-import { keysWith, onStoreChange, readJson, remove, type Stored, writeJson } from "../../../base/store";
+import { keysWith, onStoreChange, readJson, remove, type Stored } from "../../../base/store";
 import { asRecord, recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { sign } from "../../../ui/signs";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
+import { writeForSure } from "../../outbox/headroom";
 import { noteChange, recovered } from "../../outbox/journal";
 import "./warning-banner.css";
 
@@ -105,7 +106,7 @@ function listKept(): Warning[] {
 
 function keep({ text, at, about }: Warning): Stored {
   const key = keyOf({ text });
-  const stored = writeJson(key, { at, about });
+  const stored = writeForSure(key, JSON.stringify({ at, about }));
   note(key);
   return stored;
 }

@@ -55,8 +55,11 @@ export const cloudReader: Reader = {
   ask: askForStatus,
 
   async cancel(run) {
-    const { ending = "" } = run.attempt.charge;
-    const request = { name: "cancelReaderAction", fields: { reason: REASONS[ending] ?? "pi_canceled" } };
+    const { ending = "", intentId } = run.attempt.charge;
+    // two computers can work as one counter, and the next guest may be at the reader that they share
+    const named = intentId && { paymentIntentId: intentId };
+    const fields = { reason: REASONS[ending] ?? "pi_canceled", ...named };
+    const request = { name: "cancelReaderAction", fields };
     return { event: isDone(await ask(run, request)) ? "released" : "held" };
   },
 };

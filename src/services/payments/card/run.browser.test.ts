@@ -142,7 +142,8 @@ test("a full device charges nobody, and books what was charged by then before an
   expect([await clearTheWay(tap()), booked()]).toEqual(["charged", PAID]);
 });
 
-test("a card that has paid in a window which was closed is found before anybody pays again", async () => {
+/** A window was closed while its guest stood at the reader. */
+async function closeWindow(): Promise<void> {
   const run = charge();
   await until(() => cards.isAtReader);
   const { key } = run.attempt;
@@ -151,9 +152,25 @@ test("a card that has paid in a window which was closed is found before anybody 
   await expect.poll(() => notedAt(left[0])).toBeDefined();
   endCharge(run, "back");
   await until(() => run.attempt.charge.end);
-  const [name, text] = left.map((part) => part.replace(key, "closed"));
+  const [name, text] = left.map((part) => part.replace(key, `closed_${orders}`));
   localStorage.setItem(name!, text!);
-  Object.assign(cards, { isAtReader: true, outOfOrder: "getpistatus" });
+  cards.isAtReader = true;
+}
+
+test("the next guest can pay by card at once when a window was closed during a card payment", async () => {
+  await closeWindow();
+  cards.isPaid = true;
+  let answer = "";
+  clearTheWay({ tender: "card", names: ["loc_next"] }).then((found) => {
+    answer = found;
+  });
+  await until(() => answer);
+  expect([answer, booked()]).toEqual(["take", PAID]);
+});
+
+test("a card that has paid in a window which was closed is found before anybody pays again", async () => {
+  await closeWindow();
+  cards.outOfOrder = "getpistatus";
   takeUpCharges();
   await until(() => !cards.isAtReader);
   Object.assign(cards, { isPaid: true, outOfOrder: "" });

@@ -59,15 +59,24 @@ export function whenStarted(run: Run): Promise<Run> {
   });
 }
 
-/** Takes up what a closed or reloaded window has left. */
-export function takeUpCharges(): void {
-  for (const attempt of listAttempts().filter(({ key }) => !runs.has(key))) {
-    void ifFree(lockOf(attempt), async () => {
-      // it may have ended while its window still held it
-      if (runs.has(attempt.key) || !listAttempts().some(({ key }) => key === attempt.key)) return;
-      await work({ attempt: { ...attempt, charge: foundCharge(attempt.charge.intentId) }, reply: {} });
-    });
-  }
+/** Takes up what a closed or reloaded window has left. Once this is done, the charges on record say which are left. */
+export async function takeUpCharges(): Promise<void> {
+  const others = listAttempts().filter(({ key }) => !runs.has(key));
+  await Promise.all(others.map((attempt) => new Promise<void>((resolve) => takeUp(attempt, resolve))));
+}
+
+/** `onKnown` hears that it is taken up, or that another window has it. */
+function takeUp({ key, ...left }: CardAttempt, onKnown: () => void): void {
+  void ifFree(lockOf({ key }), async () => {
+    // it may have ended while its window still held it
+    if (runs.has(key) || !listAttempts().some((attempt) => attempt.key === key)) return;
+    const attempt = { ...left, key, charge: foundCharge(left.charge.intentId) };
+    // nobody stands at the reader for it any more, whatever its window had noted last
+    keepAttempt(attempt);
+    const isOver = work({ attempt, reply: {} });
+    onKnown();
+    await isOver;
+  }).finally(onKnown);
 }
 
 export function endCharge(run: Run, why: "back" | "stop"): void {
@@ -86,7 +95,7 @@ export function endBooked(run: Run, tipCents: Cents): void {
  * that a card has paid meanwhile.
  */
 export async function clearTheWay(tap: Tap): Promise<TapAnswer | "charged"> {
-  takeUpCharges();
+  await takeUpCharges();
   const isOfOrder = ({ attempt }: Run) => attempt.names.some((name) => tap.names.includes(name));
   const unbooked = [...runs.values()].filter(({ failure }) => failure);
   for (const run of unbooked) {
@@ -170,7 +179,7 @@ function openCharges(): CardAttempt[] {
   });
 }
 
-const lockOf = ({ key }: CardAttempt) => `card:${key}`;
+const lockOf = ({ key }: Pick<CardAttempt, "key">) => `card:${key}`;
 
 async function work(run: Run): Promise<void> {
   const { key, road, isTest } = run.attempt;
