@@ -6,7 +6,6 @@ import { installPanelAlertToToast } from "../../services/counter/notices/alerts"
 import { startPastDays } from "../../services/counter/past-days";
 import { startBoard } from "./board/board";
 import { windowOf } from "./board/days";
-import { followPaymentSnapshots } from "./board/payment-snapshots";
 import { getView, viewChanged } from "./board/view";
 import { startBoot } from "./boot/start";
 import { startDatePicker } from "./header/date-picker";
@@ -38,7 +37,6 @@ signInToShell(root, async (context, logOut) => {
     () => startBoard(orders),
     () => viewChanged.listen(startPastDays((now) => windowOf(getView().days, now))),
     startDatePicker,
-    followPaymentSnapshots,
     () => startPanel({ panel, footer }),
     () => startBoot(context),
     // nobody needs them that early, and they may be needed without a network

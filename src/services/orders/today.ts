@@ -8,7 +8,6 @@ import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time
 import type { RestaurantContext } from "../identity/context";
 import { workFoundLate } from "../outbox/journal";
 import { onUnsentWork, type TaskOf, unsentWorkByOrder } from "../outbox/tasks";
-import { keepPaymentSnapshots } from "./payment-snapshot";
 import {
   dropEarlierResolves,
   isOrderRemoved,
@@ -524,5 +523,4 @@ export async function forgetTodayOrders(): Promise<void> {
     [...stored].filter(([, { names }]) => !names.some((name) => unsent.has(name))).map(([key]) => key),
   );
   records.close();
-  keepPaymentSnapshots([]);
 }

@@ -3,11 +3,13 @@ import { BRAIN_PREFIX, LAYOUT_KEYS } from "../menu/copies";
 import { MENU_CACHE_PREFIX } from "../menu/rules/menu-bundle";
 
 /**
- * Older programs kept here all that had ever happened to orders, and a copy of each menu, until nothing else found room.
- * Nobody reads that any more.
+ * Older programs kept here all that had ever happened to orders, and copies of each menu and of the newest orders, until
+ * nothing else found room. Nobody reads that any more.
  */
 export const leftovers = () =>
-  ["zel:ops:v1:", "ps:v2:today-orders:v1:", "quickMenuCache:"].flatMap((prefix) => keysWith(prefix));
+  ["zel:ops:v1:", "ps:v2:today-orders:v1:", "quickMenuCache:", "ps:paymentLocalSnapshot:v1:"].flatMap(
+    keysWith,
+  );
 
 /**
  * The device's small store also holds copies of what the cloud has. When they fill it, no order can be stored any
