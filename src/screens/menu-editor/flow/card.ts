@@ -1,5 +1,5 @@
 import { firstText, textOf, wordOf } from "../../../base/text";
-import { behaviorOf, doesOf, nameOf, pageOf } from "../../../services/menu/rules/cards/behavior";
+import { behaviorOf, type Does, doesOf, nameOf, pageOf } from "../../../services/menu/rules/cards/behavior";
 import { linkOfId } from "../../../services/menu/rules/cards/links";
 import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
 import { priceOf, readMenuPrice } from "../../../services/menu/rules/prices";
@@ -13,9 +13,27 @@ import type { FlowMenu } from "./flow";
 
 /** What a card is, says and costs, whatever was chosen. */
 
-export const isStep = (card: MenuCard) => doesOf(card, "photo") === "step";
+/** What a tap on a card brings to the dish that is put together. */
+export type Part = "item" | "extra" | "choice" | "step" | "nothing";
 
-export const isExtra = (card: MenuCard) => ["extra", "measures"].includes(doesOf(card, "photo"));
+const PARTS: Record<Does, Part> = {
+  sells: "item",
+  opens: "item",
+  "opens or picks": "item",
+  "opens or sells": "item",
+  "sells without a page": "item",
+  leads: "item",
+  step: "step",
+  choice: "choice",
+  extra: "extra",
+  measures: "extra",
+  nothing: "nothing",
+};
+
+export const partOf = (card: MenuCard) => PARTS[doesOf(card, "photo")];
+
+export const isStep = (card: MenuCard) => partOf(card) === "step";
+export const isExtra = (card: MenuCard) => partOf(card) === "extra";
 
 export const hasLevels = (card: MenuCard) => doesOf(card, "photo") === "measures" && !!card.levels;
 
@@ -39,8 +57,15 @@ export function isSoldOut(menu: FlowMenu, card: MenuCard): boolean {
   return canRunOut(card) && menu.isSoldOut(stockOf(card));
 }
 
-/** Neither a step nor a note can. */
-export const canRunOut = (card: MenuCard) => !["step", "nothing"].includes(doesOf(card, "photo"));
+const CAN_RUN_OUT: Record<Part, boolean> = {
+  item: true,
+  extra: true,
+  choice: true,
+  step: false,
+  nothing: false,
+};
+
+export const canRunOut = (card: MenuCard) => CAN_RUN_OUT[partOf(card)];
 
 export function stockOf(card: MenuCard): StockedThing {
   const { id, prep } = card;

@@ -1,5 +1,4 @@
 import { firstText, readFlag, textOf } from "../../../base/text";
-import { doesOf } from "../../../services/menu/rules/cards/behavior";
 import { normalizeCustomizationRules } from "../../../services/menu/rules/customization-rules";
 import type { CustomizationRules, MenuCard } from "../../../services/menu/rules/menu-types";
 import { readMenuPrice } from "../../../services/menu/rules/prices";
@@ -9,7 +8,7 @@ import { reachableLeast } from "../../../services/menu/rules/quick/quick-missing
 import { namesOf } from "../../../services/menu/rules/quick/quick-tree";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import type { PathEntry } from "../../../services/orders/rules/items/line";
-import { isSoldOut } from "./card";
+import { isSoldOut, partOf } from "./card";
 import { cardsOn, type Flow, type FlowMenu, type Pick } from "./flow";
 
 /** A card of whose options some can or have to be chosen. */
@@ -38,7 +37,7 @@ const read = new WeakMap<MenuCard, Omit<Choice, "page"> & { isPriced: boolean }>
 
 /** Nothing for a card of another kind. */
 export function choiceOn(page: string, card: MenuCard): Choice | undefined {
-  if (doesOf(card, "photo") !== "choice") return undefined;
+  if (partOf(card) !== "choice") return undefined;
   const known = read.get(card) ?? readChoice(card);
   read.set(card, known);
   const { isPriced, ...choice } = known;

@@ -1,6 +1,6 @@
 import { readFlag } from "../../../base/text";
 import { doesOf, nameOf } from "../../../services/menu/rules/cards/behavior";
-import type { CardLevel, MenuCard } from "../../../services/menu/rules/menu-types";
+import type { MenuCard } from "../../../services/menu/rules/menu-types";
 import { noPriceText, priceOf } from "../../../services/menu/rules/prices";
 import type { OrderLine } from "../../../services/orders/rules/items/line";
 import {
@@ -14,10 +14,13 @@ import {
   levelsOf,
   nextStepOf,
   offEntryOf,
+  type Part,
+  partOf,
   targetOf,
 } from "./card";
 import {
   awaitedBy,
+  type Choice,
   choiceOn,
   chosenOf,
   findLacking,
@@ -50,33 +53,38 @@ export interface CardTap {
   takesOne?: boolean;
 }
 
-export function tapCard(menu: FlowMenu, flow: Flow, { id, option, takesOne }: CardTap): Step {
+export function tapCard(menu: FlowMenu, flow: Flow, tap: CardTap): Step {
   const page = shownPage(flow);
-  const card = cardsOn(menu, page).find((other) => other.id === id);
+  const card = cardsOn(menu, page).find(({ id }) => id === tap.id);
   if (page === undefined || !card || isSoldOut(menu, card)) return { flow };
-  const choice = choiceOn(page, card);
-  if (choice) {
-    const unpriced = choice.options.find(({ id, hasPrice }) => id === option && !hasPrice);
-    const isChosen = chosenOf(menu, flow, choice).some(({ entry }) => entry.id === unpriced?.entry.id);
-    if (unpriced && !isChosen) return { flow, says: noPriceText(unpriced.label) };
-    return { flow: option === undefined ? flow : tapOption(menu, flow, choice, option, takesOne) };
-  }
-  if (isExtra(card)) {
-    const level = levelsOf(card).find(({ id }) => id === option)?.id;
-    const isLeaving = level === undefined && isOn(flow, page, card);
-    if (!isLeaving && !hasPrice(card, level)) return { flow, says: noPriceText(nameOf(card)) };
-    return { flow: tapExtra(flow, page, card, level) };
-  }
-  const does = doesOf(card, "photo");
-  if (does === "nothing") return { flow };
-  if (does === "step") {
-    const step = awaitedBy(menu, flow, page, card).length > 0 ? undefined : nextStepOf(card);
-    if (step === "finishes") return finish(menu, flow);
-    return step ? openPage(menu, flow, step.opens) : { flow };
-  }
+  const tapped: Record<Part, () => Step> = {
+    item: () => tapItem(menu, flow, page, card),
+    extra: () => tapExtra(flow, page, card, tap),
+    choice: () => tapChoice(menu, flow, choiceOn(page, card)!, tap),
+    step: () => tapStep(menu, flow, page, card),
+    nothing: () => ({ flow }),
+  };
+  return tapped[partOf(card)]();
+}
+
+function tapChoice(menu: FlowMenu, flow: Flow, choice: Choice, { option, takesOne }: CardTap): Step {
+  const unpriced = choice.options.find(({ id, hasPrice }) => id === option && !hasPrice);
+  const isChosen = chosenOf(menu, flow, choice).some(({ entry }) => entry.id === unpriced?.entry.id);
+  if (unpriced && !isChosen) return { flow, says: noPriceText(unpriced.label) };
+  return { flow: option === undefined ? flow : tapOption(menu, flow, choice, option, takesOne) };
+}
+
+function tapStep(menu: FlowMenu, flow: Flow, page: string, card: MenuCard): Step {
+  const step = awaitedBy(menu, flow, page, card).length > 0 ? undefined : nextStepOf(card);
+  if (step === "finishes") return finish(menu, flow);
+  return step ? openPage(menu, flow, step.opens) : { flow };
+}
+
+function tapItem(menu: FlowMenu, flow: Flow, page: string, card: MenuCard): Step {
   if (priceOf(card) === undefined) return { flow, says: noPriceText(nameOf(card)) };
   const target = targetOf(card);
   if (target !== "") return pickAndOpen(menu, flow, card, target);
+  const does = doesOf(card, "photo");
   if (does === "opens") return { flow };
   const picked = withItem(flow, page, card);
   const waits = does !== "sells" && cardsOn(menu, page).some(isStep);
@@ -166,8 +174,15 @@ export function isHalfMade(menu: FlowMenu, flow: Flow): boolean {
   return flow.picks.some((pick) => !usual.has(say(pick)));
 }
 
-function tapExtra(flow: Flow, page: string, card: MenuCard, level?: CardLevel): Flow {
-  if (!isOn(flow, page, card) || level !== undefined) return withExtra(flow, page, card, level);
+function tapExtra(flow: Flow, page: string, card: MenuCard, { option }: CardTap): Step {
+  const level = levelsOf(card).find(({ id }) => id === option)?.id;
+  const isLeaving = level === undefined && isOn(flow, page, card);
+  if (isLeaving) return { flow: withoutExtra(flow, page, card) };
+  if (!hasPrice(card, level)) return { flow, says: noPriceText(nameOf(card)) };
+  return { flow: withExtra(flow, page, card, level) };
+}
+
+function withoutExtra(flow: Flow, page: string, card: MenuCard): Flow {
   const picks = flow.picks.filter((pick) => !isExtraOf(pick, page, card));
   const entry = readFlag(card.default) ? offEntryOf(card) : undefined;
   return { ...flow, picks: entry ? [...picks, { kind: "off", page, card: card.id, entry }] : picks };

@@ -15,8 +15,9 @@ import {
   countOf,
   doesOnline,
   fieldOf,
-  isDirectOption,
   isDish,
+  type OptionKind,
+  optionKindOf,
   type Pages,
   pageOf,
   titleOf,
@@ -269,7 +270,7 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
   );
   if (ids.length > 0) item.modifier_group_ids = { ids };
   const isFree = item.price_info.price === 0;
-  const onlyOpens = doesOnline(card) === "opens" && !cards.some((below) => doesOnline(below) === "step");
+  const onlyOpens = doesOnline(card) === "opens" && !cards.some(isStep);
   const isEmpty = isFree && onlyOpens && ids.length === 0;
   if (unreadable.length === unread && !isEmpty) return entityOf(item);
   draft.items.length = items;
@@ -277,7 +278,8 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
   return [];
 }
 
-const isOptionalChoice = (card: Card) => doesOnline(card) === "choice" && leastOf(card) === 0;
+const isOptionalChoice = (card: Card) => optionKindOf(card) === "choice" && leastOf(card) === 0;
+const isStep = (card: Card) => optionKindOf(card) === "step";
 
 function leastOf({ rules, required }: Card): number {
   const least = countOf(recordOf(rules).minNumber) ?? 0;
@@ -297,12 +299,15 @@ function groupsOf(work: Work, dish: Dish): GroupDraft[] {
     card,
     place: markOf(work, index + 1, card.id, titleOf(card)),
   }));
-  const those = (does: string) => placed.filter(({ card }) => doesOnline(card) === does);
-  return [
-    ...those("choice").map(({ card, place }) => choiceGroup(work, dish, card, place)),
-    ...those("measures").map(({ card, place }) => measureGroup(work, dish, card, place)),
-    ...directGroups(work, dish),
-  ];
+  const those = (kind: OptionKind) => placed.filter(({ card }) => optionKindOf(card) === kind);
+  const groups: Record<OptionKind, GroupDraft[]> = {
+    choice: those("choice").map(({ card, place }) => choiceGroup(work, dish, card, place)),
+    measures: those("measures").map(({ card, place }) => measureGroup(work, dish, card, place)),
+    ...singleGroups(work, dish),
+    step: [],
+    nothing: [],
+  };
+  return Object.values(groups).flat();
 }
 
 function choiceGroup(work: Work, { item, title }: Dish, card: Card, place: string): GroupDraft {
@@ -388,25 +393,31 @@ function measureGroup(work: Work, { item, title }: Dish, card: Card, place: stri
 }
 
 /** What is picked, and beside it what may be added. Of a quick dish one is picked on each level. */
-function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraft[] {
+function singleGroups(
+  work: Work,
+  { item, title, page, cards }: Dish,
+): Record<"picked" | "added", GroupDraft[]> {
   const picks = new Map<string, { options: ItemDraft[]; limits: Limits }>();
   const extras: ItemDraft[] = [];
   // beside a step the dish can be had without any of them
-  const isFinished = cards.some((card) => doesOnline(card) === "step");
-  for (const [index, card] of cards.filter(isDirectOption).entries()) {
+  const isFinished = cards.some(isStep);
+  let place = 0;
+  for (const card of cards) {
+    const kind = optionKindOf(card);
+    if (kind !== "picked" && kind !== "added") continue;
+    place++;
     const id = textOf(card.id);
     const option: ItemDraft = {
-      seed: `${item.id}_direct_${markOf(work, index + 1, id, titleOf(card))}_${id || "opt"}`,
+      seed: `${item.id}_direct_${markOf(work, place, id, titleOf(card))}_${id || "opt"}`,
       title: titleOf(card),
       price: cardPrice(work, title, card),
       description: textOf(card.description),
       imageUrl: pictureOf(card),
-      source: packExternalData(`item:${item.id}`, `source_card:${id || index + 1}`),
+      source: packExternalData(`item:${item.id}`, `source_card:${id || place}`),
       known: knownOf(card),
     };
     const { level = "", isRequired = !isFinished } = card.pick ?? {};
-    if (doesOnline(card) === "extra")
-      extras.push({ ...option, known: { ...knownOf(card), ...usualOf(work, card) } });
+    if (kind === "added") extras.push({ ...option, known: { ...knownOf(card), ...usualOf(work, card) } });
     else if (picks.has(level)) picks.get(level)!.options.push(option);
     else picks.set(level, { options: [option], limits: isRequired ? EXACTLY_ONE : AT_MOST_ONE });
   }
@@ -417,10 +428,10 @@ function directGroups(work: Work, { item, title, page, cards }: Dish): GroupDraf
     ...limits,
     source: packExternalData(`item:${item.id}`, `submenu:${page}`),
   });
-  return [
-    ...[...picks.values()].map(({ options, limits }) => group(options, limits)),
-    group(extras, { least: 0, most: extras.length, mostKinds: extras.length, mostOfOne: 1 }),
-  ];
+  return {
+    picked: [...picks.values()].map(({ options, limits }) => group(options, limits)),
+    added: [group(extras, { least: 0, most: extras.length, mostKinds: extras.length, mostOfOne: 1 })],
+  };
 }
 
 function noteUnsaid(work: Work, card: Card, dish: string): void {
@@ -428,12 +439,11 @@ function noteUnsaid(work: Work, card: Card, dish: string): void {
   const isDefault = [card, ...(card.options ?? [])].some((each) => readFlag(each?.default));
   if (isDefault) note(work, dish, "defaults");
   if (card.isOfOnePick) note(work, dish, "choices of one pick");
-  if (doesOnline(card) !== "step" && !isDirectOption(card) && leadsOn(work, card))
-    note(work, dish, "a deeper page");
+  if (optionKindOf(card) === "nothing" && leadsOn(work, card)) note(work, dish, "a deeper page");
 }
 
 function noteNext(work: Work, card: Card, dish: string): void {
-  if (doesOnline(card) === "step" && leadsOn(work, card)) note(work, dish, "a page behind NEXT");
+  if (isStep(card) && leadsOn(work, card)) note(work, dish, "a page behind NEXT");
 }
 
 const leadsOn = ({ submenus }: Work, card: Card) => cardsOf(submenus, pageOf(card)).length > 0;

@@ -78,10 +78,27 @@ export function isDish(card: Card): boolean {
   return isSold === "without a page" ? pageOf(card) === "" : isSold;
 }
 
-/** Among the cards of a dish: one that is an option by itself. */
-export function isDirectOption(card: Card): boolean {
-  const does = doesOnline(card);
-  return does === "extra" || (isDish(card) && (does !== "opens" || pageOf(card) === ""));
+/** Among the cards of a dish. What is picked or added is an option by itself. */
+export type OptionKind = "choice" | "measures" | "picked" | "added" | "step" | "nothing";
+
+const OPTIONS: Record<Does, OptionKind | "picked without a page"> = {
+  sells: "picked",
+  opens: "picked without a page",
+  "opens or sells": "picked",
+  "sells without a page": "picked without a page",
+  "opens or picks": "nothing",
+  leads: "nothing",
+  step: "step",
+  choice: "choice",
+  extra: "added",
+  measures: "measures",
+  nothing: "nothing",
+};
+
+export function optionKindOf(card: Card): OptionKind {
+  const kind = OPTIONS[doesOnline(card)];
+  if (kind !== "picked without a page") return kind;
+  return pageOf(card) === "" ? "picked" : "nothing";
 }
 
 /** A whole number; an emptied field is 0, nothing stands for a missing one and for what is no number. */

@@ -1,7 +1,7 @@
 import { recordOf } from "../../../../base/text";
 import type { CustomizationRules, QuickCustomization } from "../../../menu/rules/menu-types";
 import { readMenuPrice } from "../../../menu/rules/prices";
-import { type Card, countOf, doesOnline, fieldOf, titleOf } from "./pages";
+import { type Card, countOf, fieldOf, optionKindOf, titleOf } from "./pages";
 
 /** Groups of options as a quick menu has them, and which of them say the same. */
 
@@ -68,6 +68,6 @@ export function signatureOfGroup(
 }
 
 export function signatureOfCard(card: Card): string {
-  if (doesOnline(card) === "choice") return `choice||${signatureOfGroup(card, titleOf(card))}`;
+  if (optionKindOf(card) === "choice") return `choice||${signatureOfGroup(card, titleOf(card))}`;
   return ["direct", card.id, titleOf(card).toLowerCase(), priceOf(card).toFixed(2)].join("||");
 }

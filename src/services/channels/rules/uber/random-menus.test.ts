@@ -126,12 +126,18 @@ function randomCards(random: Random): Menu {
     const step: Partial<MenuCard> = { price: null, nextAction: "ADD_TO_CART", dependsOnChoiceKeys: [dish] };
     const levels = { level1: "A", level2: "B", level3: "C", price1: price(), price3: price() };
     const sizes = ["small", "large"].map((size) => card(`${dish} ${size}`, "ADD_TO_CART", {}));
-    return [
-      ...(random.chance(0.5) ? [card(`${dish} choice`, "CHOICE", choice)] : []),
-      ...(random.chance(0.5) ? [card(`${dish} extra`, "OPTIONAL", {})] : []),
-      ...(random.chance(0.5) ? [card(`${dish} measure`, "OPTIONAL_WITH_LEVEL", { levels })] : []),
-      ...(random.chance(0.5) ? sizes : [card(`${dish} done`, "NEXT", step)]),
-    ];
+    const perhaps = (...cards: MenuCard[]) => (random.chance(0.5) ? cards : []);
+    const isSized = random.chance(0.5);
+    const made: Record<CardBehavior, MenuCard[]> = {
+      CHOICE: perhaps(card(`${dish} choice`, "CHOICE", choice)),
+      OPTIONAL: perhaps(card(`${dish} extra`, "OPTIONAL", {})),
+      OPTIONAL_WITH_LEVEL: perhaps(card(`${dish} measure`, "OPTIONAL_WITH_LEVEL", { levels })),
+      ADD_TO_CART: isSized ? sizes : [],
+      NEXT: isSized ? [] : [card(`${dish} done`, "NEXT", step)],
+      // these stand among dishes
+      ...{ "": [], OPEN_SUBMENU: [], ADD_TO_CART_DIRECT: [], TOGGLE: [], CATEGORY: [], NOTE: [] },
+    };
+    return Object.values(made).flat();
   };
   kioskSubmenus.once = { id: "once", cards: optionsOf("once") };
   const categories = ["food", "drinks"].map((id) => ({ id, name: id }));

@@ -3,7 +3,7 @@ import { NO_FLOW } from "../../../../screens/menu-editor/flow/flow";
 import { openPage, type Step, tapCard } from "../../../../screens/menu-editor/flow/steps";
 import { buildUberMenuPayloadFromViewState } from "../../../channels/rules/uber/from-cards";
 import { lineTexts } from "../../../orders/rules/items/line-texts";
-import type { MenuCard } from "../menu-types";
+import type { CardBehavior, MenuCard } from "../menu-types";
 import { Till } from "../quick/test-till";
 import { quickRecordsOf } from "./card-menu";
 import { joinMenu, type Menu } from "./join";
@@ -57,13 +57,31 @@ const PLAIN = "5.00 Dish";
 const LARGE = "7.00 Dish, Large";
 const SIZE = "2.00 Large";
 
-test.each<[string, Fields, till: string | undefined, photo: string | undefined, online: string | undefined]>([
-  ["ADD_TO_CART that opened a page once", { behavior: "ADD_TO_CART" }, PLAIN, PLAIN, PLAIN],
+type Sold = [till: string | undefined, photo: string | undefined, online: string | undefined];
+
+/** Each kind of card, also with the page that it may have opened once. */
+const KINDS: Record<CardBehavior, Sold> = {
+  ADD_TO_CART: [PLAIN, PLAIN, PLAIN],
+  ADD_TO_CART_DIRECT: [PLAIN, LARGE, LARGE],
+  TOGGLE: [PLAIN, LARGE, LARGE],
+  "": [PLAIN, LARGE, LARGE],
+  OPEN_SUBMENU: [LARGE, LARGE, LARGE],
+  CATEGORY: [LARGE, LARGE, undefined],
+  NEXT: [SIZE, SIZE, undefined],
+  CHOICE: [undefined, undefined, undefined],
+  OPTIONAL: [undefined, undefined, undefined],
+  OPTIONAL_WITH_LEVEL: [undefined, undefined, undefined],
+  NOTE: [SIZE, undefined, undefined],
+};
+
+test.each<[string, Fields, ...Sold]>([
+  ...Object.entries(KINDS).map(([behavior, sold]): [string, Fields, ...Sold] => [
+    behavior || "no behaviour, with a price",
+    { behavior },
+    ...sold,
+  ]),
   ["in small letters", { behavior: "add_to_cart" }, PLAIN, PLAIN, PLAIN],
-  ["TOGGLE", { behavior: "TOGGLE" }, PLAIN, LARGE, LARGE],
-  ["no behaviour, with a price", {}, PLAIN, LARGE, LARGE],
   ["no behaviour and no price", { price: null }, SIZE, "2.00 Dish, Large", undefined],
-  ["OPEN_SUBMENU", { behavior: "OPEN_SUBMENU" }, LARGE, LARGE, LARGE],
   [
     "its page under an older name",
     { behavior: "OPEN_SUBMENU", targetSubmenuId: "", openSubmenuId: "inside" },
@@ -72,10 +90,6 @@ test.each<[string, Fields, till: string | undefined, photo: string | undefined, 
     LARGE,
   ],
   ["without a page", { behavior: "OPEN_SUBMENU", targetSubmenuId: null }, undefined, undefined, PLAIN],
-  ["CATEGORY", { behavior: "CATEGORY" }, LARGE, LARGE, undefined],
-  ["NEXT with a price and a page", { behavior: "NEXT" }, SIZE, SIZE, undefined],
-  ["an extra among dishes", { behavior: "OPTIONAL" }, undefined, undefined, undefined],
-  ["NOTE", { behavior: "NOTE" }, SIZE, undefined, undefined],
   ["a word of another program", { behavior: "SPECIAL" }, LARGE, LARGE, LARGE],
   [
     "an older price and name",

@@ -83,13 +83,26 @@ export function namedPageOf(card: MenuCard | MenuCategory): string {
   return firstText(targetSubmenuId, submenuId, openSubmenuId, targetSubmenu);
 }
 
-const OPENS_NOTHING = new Set<Does>(["sells", "choice", "extra", "measures", "nothing"]);
+/** What goes on to the page that its card names. */
+const OPENS_PAGE: Record<Does, boolean> = {
+  sells: false,
+  opens: true,
+  "opens or picks": true,
+  "opens or sells": true,
+  "sells without a page": true,
+  leads: true,
+  step: true,
+  choice: false,
+  extra: false,
+  measures: false,
+  nothing: false,
+};
 
 /** The submenu that a tap on the card opens there; empty for none. */
 export function pageOf(card: MenuCard, where: keyof Row): string {
   const does = doesOf(card, where);
   const isFinish = does === "step" && wordOf(card.nextAction) === "add_to_cart";
-  return OPENS_NOTHING.has(does) || isFinish ? "" : namedPageOf(card);
+  return OPENS_PAGE[does] && !isFinish ? namedPageOf(card) : "";
 }
 
 export function categoryNameOf({ id, name, title, label }: MenuCategory & { label?: string }): string {

@@ -260,8 +260,23 @@ const TAPS: Record<Exclude<Does, "choice">, QuickBehavior> = {
 const targetOf = (card: MenuCard) => pageOf(card, "till");
 const isNoStep = (card: MenuCard) => doesOf(card, "till") !== "step";
 const isFinish = (card: MenuCard) => !isNoStep(card) && targetOf(card) === "";
-const isDish = (card: MenuCard) =>
-  (priceOf(card) ?? 1) > 0 && !["step", "leads", "extra", "measures"].includes(doesOf(card, "till"));
+
+/** Whether a card that costs something is a dish of its page. */
+const DISHES: Record<Does, boolean> = {
+  sells: true,
+  opens: true,
+  "opens or picks": true,
+  "opens or sells": true,
+  "sells without a page": true,
+  leads: false,
+  step: false,
+  choice: true,
+  extra: false,
+  measures: false,
+  nothing: true,
+};
+
+const isDish = (card: MenuCard) => (priceOf(card) ?? 1) > 0 && DISHES[doesOf(card, "till")];
 
 /** The groups that need a choice before this step, by their cards. */
 function neededBy(step: MenuCard, ids: ReadonlyMap<MenuCard, string>): string[] {

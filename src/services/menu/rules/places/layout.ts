@@ -1,4 +1,4 @@
-import { doesOf } from "../cards/behavior";
+import { type Does, doesOf } from "../cards/behavior";
 import type { CardPosition, MenuCard, MenuCategory } from "../menu-types";
 import { doOverlap, placeCard, STEP, sizeOfPosition, snapPosition } from "./card-places";
 import { positionOf } from "./placement";
@@ -11,15 +11,26 @@ import { positionOf } from "./placement";
 type Card = MenuCard | MenuCategory;
 type Kind = "note" | "step" | "card";
 
+const KINDS: Record<Does, Kind> = {
+  sells: "card",
+  opens: "card",
+  "opens or picks": "card",
+  "opens or sells": "card",
+  "sells without a page": "card",
+  leads: "card",
+  step: "step",
+  choice: "card",
+  extra: "card",
+  measures: "card",
+  nothing: "note",
+};
+
 const NOTE = { width: 100, height: 10 };
 const STEP_CARD = { width: 16, height: 10 };
 /** Of the page's height, for all notes, and for all steps. */
 const STACK = { least: 10, most: 40 };
 
-const kindOf = (card: Card): Kind => {
-  const does = doesOf(card as MenuCard, "photo");
-  return does === "nothing" ? "note" : does === "step" ? "step" : "card";
-};
+const kindOf = (card: Card): Kind => KINDS[doesOf(card as MenuCard, "photo")];
 
 /** Below that stands the way back from a submenu. */
 export const END = 90;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
 import { createRandom, type Random } from "../../../../../local/demo/random";
 import { type OrderLine, readLine } from "../../../orders/rules/items/line";
-import type { QuickCustomization, QuickItem, QuickLevel } from "../menu-types";
+import type { QuickBehavior, QuickCustomization, QuickItem, QuickLevel } from "../menu-types";
 import cases from "./quick-cases.json";
 import { choicesOf, groupsOn, type QuickPicks } from "./quick-choices";
 import { QUICK_LEVELS } from "./quick-levels";
@@ -73,6 +73,13 @@ test("of two options with one id each is chosen by itself", () => {
   expect(till.cart()).toEqual(["3.00 Tea, Lemon"]);
 });
 
+const BEHAVIORS = Object.keys({
+  ...{ "": true, OPEN_LEVEL: true, ADD_TO_CART: true, TOGGLE: true },
+  ADD_TO_CART_DIRECT: true,
+  OPTIONAL: true,
+  OPTIONAL_WITH_LEVEL: true,
+} satisfies Record<QuickBehavior, true>) as QuickBehavior[];
+
 /** Items and groups that hang anywhere and show anywhere: more than any editor would make. */
 function randomMenu(random: Random): Menu {
   const items: QuickItem[] = [
@@ -86,16 +93,9 @@ function randomMenu(random: Random): Menu {
     const reveal = random.chance(0.2) ? null : QUICK_LEVELS[random.whole(0, rank - 1)]!;
     return { level: QUICK_LEVELS[rank]!, parentIds, revealOnLevel: reveal };
   };
-  const behaviors = [
-    "OPEN_LEVEL",
-    "OPEN_LEVEL",
-    "ADD_TO_CART_DIRECT",
-    "OPTIONAL",
-    "OPTIONAL_WITH_LEVEL",
-  ] as const;
   for (let rank = 1; rank <= 6; rank++) {
     for (let index = 0; index < 9; index++) {
-      const behavior = random.pick(behaviors);
+      const behavior = random.pick(BEHAVIORS);
       const isOn = random.chance(0.3);
       const off = random.chance(0.5) ? { defaultOffLabel: `no i${rank}${index}` } : {};
       items.push({ id: `i${rank}${index}`, behavior, price: index, default: isOn, ...off, ...place(rank) });
