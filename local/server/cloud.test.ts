@@ -273,12 +273,17 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   await remove(bossPin);
   expect(cloud.database.get(order)).toBeUndefined();
   // what waited in a till's queue
-  const { employeeId: bossId, pinMark } = await ask(bossPin);
-  for (const mark of [pinMark, "guessed"]) {
-    const payout = { branchCode: branch, amount: 5, employeeId: bossId, employeeName: "Ann", pinMark: mark };
+  const boss = await ask(bossPin);
+  for (const [by, mark, name] of [
+    [boss.employeeId, boss.pinMark, "Boss"],
+    [boss.employeeId, "guessed", "Ann (not confirmed)"],
+    // her own PIN, which does not allow it
+    [employeeId, (await ask("ab1234")).pinMark, "Ann (not confirmed)"],
+  ]) {
+    const payout = { branchCode: branch, amount: 5, employeeId: by, employeeName: "Ann", pinMark: mark };
     await call("createPayout", { ...payout, idempotencyKey: `late ${mark}` });
     const { createdBy } = cloud.database.get(`branches/${branch}/payouts/late ${mark}`)!.fields;
-    expect(createdBy).toBe(mark === pinMark ? "Boss" : "Ann (not confirmed)");
+    expect(createdBy).toBe(name);
   }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
   expect(await ask(BOOTSTRAP_PIN, "void")).toMatchObject({ valid: false, error: "Invalid PIN." });
@@ -295,9 +300,8 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   }
   await save({ ...ann, id: employeeId, pin: null, isActive: false });
   expect(await ask("ab1234")).toMatchObject({ valid: false });
-  const boss = (await ask(bossPin)).employeeId;
   for (const change of [{ roleId: "cashier" }, { roleId: "boss", isActive: false }]) {
-    const demoted = { id: boss, name: "Boss", ...change };
+    const demoted = { id: boss.employeeId, name: "Boss", ...change };
     await expect(save(demoted)).rejects.toThrow("needs an active employee");
   }
   expect(await ask(bossPin, "manageMenu")).toMatchObject({ hasPermission: true });
