@@ -19,6 +19,8 @@ import { DAY, readTime } from "../../src/base/time";
 import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
 import { openBranch, openRestaurant } from "../auth/restaurants";
+import { DEVICE_SECRETS } from "../auth/secrets";
+import { chargeAtReader } from "../card-reader/charges";
 import type { Timestamp } from "../database/types";
 import type { RunningLocal } from "./start";
 
@@ -521,6 +523,28 @@ test("a device keeps its secret, also when the answer got lost", async () => {
   const second = await secret();
   expect(second).not.toBe(first);
   expect(await secret()).toBe(second);
+});
+
+test("of two computers that share a card reader, each takes back its own charge alone", async () => {
+  const { branch } = await addRestaurant(cloud.database);
+  await cloud.database.transaction((transaction) => {
+    transaction.set(`${DEVICE_SECRETS}/${branch}:till`, { secret: "shared" });
+  });
+  const ask = async (name: string, fields: object = {}) => {
+    const headers = { authorization: "Bearer shared" };
+    const body = JSON.stringify({ deviceId: "till", branchCode: branch, ...fields });
+    return (await fetch(`${cloud.address}/cards/${name}`, { method: "POST", headers, body })).json();
+  };
+  const pay = async (order: string): Promise<string> => {
+    const sent = { idempotencyKey: order, localOrderRef: order, amountCents: 1_000 };
+    return (await ask("fastcardpay", sent)).payment_intent.id;
+  };
+  const [first, second] = [await pay("loc_1"), await pay("loc_2")];
+  const atReader = () => chargeAtReader(cloud.database, branch, "till")?.id;
+  expect(await ask("cancelreaderaction", { paymentIntentId: first })).toEqual({ ok: true });
+  expect(atReader()).toBe(second);
+  await ask("cancelreaderaction");
+  expect(atReader()).toBeUndefined();
 });
 
 test("a picture is stored for one's own branch and opens without a sign-in", async () => {
