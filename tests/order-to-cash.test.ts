@@ -97,13 +97,15 @@ test.each<[string, Faults, "Done" | "Receipt"]>([
   const payment = frame("paymentFrame");
   await order.getByRole("button", { name: "Checkout" }).dblclick();
   await payment.getByText("Balance due:").first().waitFor();
-  // with the fee on cash, which nobody owes before cash is chosen
-  const due = await payment.locator("#tenderValue").innerText();
-  expect(await payment.locator("#dueBox b").innerText()).not.toBe(due);
+  // with the fee on cash, which nobody owes before cash is counted
+  const due = await payment.locator("[data-method=cash] small").innerText();
+  const shown = payment.locator("#dueBox b");
+  expect(await shown.innerText()).not.toBe(due);
   // what is typed takes the place of a tapped note
   for (const name of ["$50", "2", "0", "00"])
     await payment.getByRole("button", { name, exact: true }).click();
   await expect.poll(() => payment.locator("#tenderValue").innerText()).toBe("$20.00");
+  expect(await shown.innerText()).toBe(due);
   await payment.getByRole("button", { name: /^Cash/ }).dblclick();
   await payment.getByRole("dialog").getByText("CHANGE").waitFor();
   await payment.getByRole("button", { name: end }).click();

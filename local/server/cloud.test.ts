@@ -533,11 +533,12 @@ test("of two computers that share a card reader, each takes back its own charge 
   const ask = async (name: string, fields: object = {}) => {
     const headers = { authorization: "Bearer shared" };
     const body = JSON.stringify({ deviceId: "till", branchCode: branch, ...fields });
-    return (await fetch(`${cloud.address}/cards/${name}`, { method: "POST", headers, body })).json();
+    const answer = await fetch(`${cloud.address}/cards/${name}`, { method: "POST", headers, body });
+    return (await answer.json()) as { payment_intent?: { id: string } };
   };
-  const pay = async (order: string): Promise<string> => {
+  const pay = async (order: string) => {
     const sent = { idempotencyKey: order, localOrderRef: order, amountCents: 1_000 };
-    return (await ask("fastcardpay", sent)).payment_intent.id;
+    return (await ask("fastcardpay", sent)).payment_intent?.id;
   };
   const [first, second] = [await pay("loc_1"), await pay("loc_2")];
   const atReader = () => chargeAtReader(cloud.database, branch, "till")?.id;

@@ -109,7 +109,9 @@ export function findOrder(names: readonly string[]): TodayOrderRow | undefined {
 }
 
 export interface Figures extends Due {
-  /** What is counted out for it: notes are cash, also before a way to pay is chosen. */
+  /** Whose fees they show: what is tapped or typed is cash, until somebody taps Card. */
+  way: Tender | undefined;
+  /** What is counted out for it in notes, also before anything is tapped. */
   asked: Cents;
   /** Of it this guest's part in a split: from a larger note he gets change, and does not pay for the others. */
   part: Cents;
@@ -119,13 +121,15 @@ export interface Figures extends Due {
 }
 
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
-  const due = dueOf(order, method, fees);
-  const asked = method ? due.due : dueOf(order, "cash", fees).due;
+  const isCounted = tender.digits !== "" || tender.isTyped || tender.isNote;
+  const way = method ?? (isCounted ? "cash" : undefined);
+  const due = dueOf(order, way, fees);
+  const asked = way ? due.due : dueOf(order, "cash", fees).due;
   // a tapped note is cash: it can lie between what is due so and what a card has to pay
   const given = method === "card" && tender.isNote ? { ...tender, digits: "" } : tender;
-  const tendered = tenderedCents(given, asked);
+  const tendered = tenderedCents(given, due.due);
   // what is typed for a card is all for the bill; and there are no parts of a cent
   const isForBill = method === "card" && given.digits !== "";
-  const part = (!isForBill && partOf(asked, tender.parts)) || asked;
-  return { ...due, asked, part, tendered, change: tendered - (tendered > part ? part : asked) };
+  const part = (!isForBill && partOf(due.due, tender.parts)) || due.due;
+  return { ...due, way, asked, part, tendered, change: tendered - (tendered > part ? part : due.due) };
 }

@@ -217,13 +217,13 @@ function switchKeys(isSplitting: boolean, more: Partial<Payment> = {}): void {
   change({ isSplitting, ...more });
 }
 
-function splits({ tender }: Payment, { asked }: Figures): TemplateResult {
+function splits({ tender }: Payment, { due }: Figures): TemplateResult {
   const choose = (parts: number) => () => change({ tender: { digits: "", parts }, message: undefined });
   return html`<div id="keypadSplit" class="pay-keypad splits">
     ${[2, 3, 4, 5, 6, 8].map(
       (parts) =>
         html`<button type="button" class=${parts === tender.parts ? "key chosen" : "key"} @click=${choose(parts)}>
-          ${parts}<small class="ui-number">${moneyText(partOf(asked, parts))}</small>
+          ${parts}<small class="ui-number">${moneyText(partOf(due, parts))}</small>
         </button>`,
     )}
     <button type="button" class="key tool" @click=${() => switchKeys(false)}>Keypad</button>
@@ -266,8 +266,8 @@ interface Sentence {
   look?: "error" | "error stop";
 }
 
-function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due }: Figures): Sentence {
-  const { message: said, method: way, told = order } = payment;
+function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due, way }: Figures): Sentence {
+  const { message: said, told = order } = payment;
   if (said?.due === moneyOf(order).due) return { text: said.text, ...(said.isError && { look: "error" }) };
   if (due <= 0) return whyNothingIsDue(order);
   const changed = newDueText(dueOf(told, way, payment.fees).due, due);
