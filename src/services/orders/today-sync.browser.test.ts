@@ -1,15 +1,49 @@
 import { disableNetwork, doc, setDoc, Timestamp } from "firebase/firestore";
-import { expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { HOUR, MINUTE, SECOND, startOfDay } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { changeRecords, recordAt } from "../cloud/records";
-import { signInForTest } from "../cloud/test-cloud";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
+import { moneyOf } from "./rules/money/money";
 import { TodayOrdersStore } from "./today";
 import { TodayOrdersSync } from "./today-sync";
 
-test("the board has a bill of yesterday with which today's order was merged, and what the live channel misses", async () => {
-  const context = await signInForTest();
+let context: SignedInForTest;
+beforeAll(async () => {
+  context = await signInForTest();
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
+});
+
+test("a live answer from before a payment comes late: nobody is asked for that money again, unless the cloud has lost it", async () => {
+  const store = await TodayOrdersStore.open(context);
+  const sync = new TodayOrdersSync(store);
+  const { take } = sync as unknown as { take(...news: unknown[]): Promise<number> };
+  const createdAt = Timestamp.now();
+  const version = (amountPaid: number) => {
+    const fields = { total: 20, amountPaid, updatedAt: createdAt.toMillis() + amountPaid };
+    return { id: "guest", fields, data: () => ({ createdAt, ...fields }) };
+  };
+  const [unpaid, paid] = [version(0), version(20)];
+  await setDoc(doc(branchCollection("orders"), "guest"), { createdAt, total: 20 });
+  await context.markOrder("guest", paid.fields);
+  await take.call(sync, [unpaid], "snapshot", "live");
+  await take.call(sync, [paid], "missed");
+  // the till has noted something of its own on the order
+  await take.call(sync, [], "snapshot", "kept copies");
+  const asked = vi.spyOn(sync as unknown as { readOnce(): Promise<void> }, "readOnce");
+  const due = () => moneyOf(store.find({ orderId: "guest" })!).due;
+  await take.call(sync, [unpaid], "snapshot", "live");
+  expect(due()).toBe(0);
+  await asked.mock.results[0]!.value;
+  expect(due()).toBe(0);
+  // an older copy of the data was put back
+  await context.markOrder("guest", unpaid.fields);
+  await take.call(sync, [paid], "missed");
+  await take.call(sync, [unpaid], "snapshot", "live");
+  await expect.poll(due).toBe(2000);
+});
+
+test("the board has a bill of yesterday with which today's order was merged, and what the live channel misses", async () => {
   const write = (id: string, createdAt: number, order: object) =>
     setDoc(doc(branchCollection("orders"), id), { createdAt: Timestamp.fromMillis(createdAt), ...order });
   await write("bill", startOfDay(Date.now()) - HOUR, { mergedFrom: ["earlier", "order"], total: 20 });

@@ -78,6 +78,10 @@ export class TodayOrdersSync {
    * then is newer, also when its time says otherwise: not every writer's clock is right.
    */
   private versions: Versions = new Map();
+  /** The same of versions that a plain request has brought, until the live queries have caught up with them. */
+  private readonly asked: Versions = new Map();
+  /** Orders of which a live query has told something older than that, until the cloud has said again how they are. */
+  private readonly doubtful = new Set<string>();
   /** What each live query has; nothing of one that has not been answered yet. */
   private found: (ReadonlySet<string> | undefined)[] = [undefined];
   /** Orders that were sent from here and whose copy was late. */
@@ -109,6 +113,7 @@ export class TodayOrdersSync {
       else this.askForToday();
       this.askForNews();
       this.askForLate();
+      this.askForDoubtful();
       this.askForOtherDays();
       this.askForSuccessors();
     }, MINUTE);
@@ -243,25 +248,32 @@ export class TodayOrdersSync {
   private take(
     documents: readonly Copy[],
     reason: string,
-    origin: "read" | "live" | "kept copies" = "read",
+    origin: "read" | "read anew" | "live" | "kept copies" = "read",
   ): Promise<number> {
     const taken = this.taking.then(async () => {
       let count = 0;
       for (let from = 0; from < documents.length; from += SLICE) {
         if (from > 0) await delay(0);
-        const orders = this.ordersOfToday(documents.slice(from, from + SLICE));
         const isLive = origin === "live";
         const fromCache = origin === "kept copies";
-        const findLost = isLive ? this.notePaid(orders) : () => [];
-        this.store.upsertFromCloudList(orders, { fromCache, ...(isLive && { after: this.versions }) });
+        const all = this.ordersOfToday(documents.slice(from, from + SLICE));
+        const orders = isLive ? this.withoutDoubtful(all) : all;
+        const isNewest = isLive || origin === "read anew";
+        if (origin === "read anew") this.forgetVersions(orders);
+        const findLost = isNewest ? this.notePaid(orders) : () => [];
+        this.store.upsertFromCloudList(orders, { fromCache, ...(isNewest && { after: this.versions }) });
+        if (!isLive && !fromCache)
+          for (const { id = "", updatedAt } of orders)
+            this.asked.set(id, Math.max(readTime(updatedAt) ?? 0, this.asked.get(id) ?? 0));
         const payments = findLost();
         const { branchCode } = this.store;
         if (payments.length > 0)
           announce("ps:v2:today-sync", { branchCode, event: "payments_lost", payments });
-        for (const { id, updatedAt } of isLive ? orders : []) this.versions.set(id!, readTime(updatedAt));
+        for (const { id, updatedAt } of isNewest ? orders : []) this.versions.set(id!, readTime(updatedAt));
         count += orders.length;
       }
       if (origin === "kept copies") this.versions = this.store.listVersions();
+      this.askForDoubtful();
       this.askForSuccessors();
       const { branchCode } = this.store;
       if (count > 0) announce("ps:v2:today-sync", { branchCode, event: "cloud_applied", reason, count });
@@ -269,6 +281,35 @@ export class TodayOrdersSync {
     });
     this.taking = taken.catch(() => {});
     return taken;
+  }
+
+  /**
+   * A live answer can be late: a guest who has paid would be asked for his money again. What it says of an order counts only
+   * from the version on that a plain request has brought.
+   */
+  private withoutDoubtful(orders: readonly OrderRow[]): OrderRow[] {
+    return orders.filter(({ id = "", updatedAt }) => {
+      const isLate = (readTime(updatedAt) ?? Infinity) < (this.asked.get(id) ?? 0);
+      if (isLate) this.doubtful.add(id);
+      else this.asked.delete(id);
+      return !isLate;
+    });
+  }
+
+  /** Whatever the times in it, what the cloud has just said of an order is newer than what is known. */
+  private forgetVersions(orders: readonly OrderRow[]): void {
+    const known = this.store.listVersions();
+    for (const { id = "" } of orders) {
+      this.versions.set(id, known.get(id));
+      this.asked.delete(id);
+    }
+  }
+
+  private async askForDoubtful(): Promise<void> {
+    for (const id of [...this.doubtful]) {
+      this.doubtful.delete(id);
+      await this.readOnce(id, "late_news", "read anew").catch(() => this.doubtful.add(id));
+    }
   }
 
   /** The function given back answers what was paid for those of them that are older than what was known, and is no more. */
@@ -379,11 +420,11 @@ export class TodayOrdersSync {
     }
   }
 
-  private async readOnce(id: string, reason: string): Promise<void> {
+  private async readOnce(id: string, reason: string, origin?: "read anew"): Promise<void> {
     const { readRecord } = await import("../cloud/records");
     const { path } = branchCollection("orders", this.store.branchCode);
     const fields = await readRecord(`${path}/${id}`);
-    if (fields) await this.take([{ id, data: () => fields }], reason);
+    if (fields) await this.take([{ id, data: () => fields }], reason, origin);
   }
 
   private ordersOfToday(documents: readonly Copy[]): OrderRow[] {
