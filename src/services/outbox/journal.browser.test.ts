@@ -107,6 +107,30 @@ test.each<[string, () => { mockRestore(): void }, () => void, string[]]>([
   await tapInCart();
 });
 
+test("a device with not one free character still has its order after a power cut, a tap and a second start", async () => {
+  await tapInCart();
+  reachDisk();
+  take("soup");
+  await expect.poll(() => notedAt(taskKey(queue, "order"))).toBeDefined();
+  losePower();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const setItem = Storage.prototype.setItem;
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    if (value.length > (this.getItem(key) ?? "").length) throw new DOMException("full", "QuotaExceededError");
+    setItem.call(this, key, value);
+  });
+  await recoverUnsentWork();
+  noteChange("cart");
+  full.mockRestore();
+  vi.useRealTimers();
+  await recoverUnsentWork();
+  expect(dishes()).toEqual(["soup"]);
+});
+
 test("what a power cut took comes back also when the journal opens only after the start", async () => {
   take("soup");
   await noted();

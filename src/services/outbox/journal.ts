@@ -85,7 +85,7 @@ function decodeChanges(value: unknown): Changes {
   const { last, keys, unread } = recordOf(value);
   // an older version kept the number alone
   return {
-    last: Number(last ?? value) || 0,
+    last: Number(last ?? unread ?? value) || 0,
     keys: Array.isArray(keys) ? keys : [],
     unread: readNumber(unread),
   };
@@ -165,7 +165,9 @@ async function writeNotes(): Promise<void> {
 export async function recoverUnsentWork(): Promise<void> {
   const { last, keys, unread: known = last } = readChanges();
   // taps go on counting before all is back
-  writeForSure(CHANGES, JSON.stringify({ last, keys, unread: known } satisfies Changes));
+  const marked = writeForSure(CHANGES, JSON.stringify({ last, keys, unread: known } satisfies Changes));
+  // shorter than what stands there, so it always fits; and where a tap has no room to count on, this stays
+  if (marked !== "stored") writeJson(CHANGES, { unread: known } satisfies Partial<Changes>);
   const changed = new Set<string>();
   const endListening = onStoreChange("", ({ key }) => key && changed.add(key));
   const start = { known, changed, endListening };
