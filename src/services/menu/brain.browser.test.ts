@@ -226,6 +226,33 @@ test("nobody sells from half a menu, and one window reads it for all", async () 
   expect(quickNews()).toBe(3);
 });
 
+test("a screen without a menu is told of the first one that another window stores, also when it has just read it", async () => {
+  const key = `zel:brain:v1:${own.branch}:${viewId}:m2QuickMenu`;
+  const copy = { ...view(viewId), version: "1", items: [{ id: "soup" }], customizations: [], savedAt: 1 };
+  expect(Brain.getM2QuickMenu()).toBeUndefined();
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  frame.contentWindow!.localStorage.setItem(key, JSON.stringify(copy));
+  expect(Brain.getM2QuickMenu()).toBeDefined();
+  await waitFor(() => heard).toMatchObject([{ event: "m2_quick_updated", viewId }]);
+  frame.remove();
+});
+
+test("who has no menu sells from the part that is there while somebody saves the rest", async () => {
+  const place = view(viewId);
+  const dish = (id: string) => `${menuPathFor(place)}/m2QuickItems/${id}`;
+  const names = () => Brain.getM2QuickMenu()?.items.map(({ id }) => id);
+  await writeElsewhere(dish("soup"), { name: "Soup" });
+  await writeElsewhere(quickMenuMetaPathFor(place), {
+    menuVersion: 1,
+    changingUntilMs: Date.now() + 600_000,
+  });
+  Brain.startAutoSync({ hasOnlyQuickViews: true });
+  await waitFor(names).toEqual(["soup"]);
+  await writeElsewhere(dish("tea"), { name: "Tea" });
+  await writeElsewhere(quickMenuMetaPathFor(place), { menuVersion: 2, changingUntilMs: 0 });
+  await waitFor(names).toEqual(["soup", "tea"]);
+});
+
 test("the sync goes where the screen goes, but not for a choice that is taken back", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const [first, second] = [viewId, "the other view"];

@@ -43,8 +43,14 @@ export function newestMenuHere(branch: string): string | undefined {
 const m2QuickCacheKey = ({ branch, viewId }: Place) => `${BRAIN_PREFIX}${branch}:${viewId}:m2QuickMenu`;
 
 export function getM2QuickMenu(wanted: Partial<Place> = {}): BrainQuickMenu | undefined {
-  return readQuickCopy(m2QuickCacheKey(placeOf(wanted)));
+  const key = m2QuickCacheKey(placeOf(wanted));
+  const copy = readQuickCopy(key);
+  if (!copy) missed.add(key);
+  return copy;
 }
+
+/** Copies that this screen has asked for in vain. Whoever did shows no menu until it is told of one. */
+const missed = new Set<string>();
 
 /** Which copy this screen was told of last. */
 const told = new Map<string, number>();
@@ -54,7 +60,9 @@ onStoreChange(BRAIN_PREFIX, ({ key = "", value, foreign }) => {
 });
 
 async function takeStored(key: string): Promise<void> {
-  if (await renewQuickCopy(key)) tellOf(key, readQuickCopy(key)!);
+  const isNew = await renewQuickCopy(key);
+  const copy = readQuickCopy(key);
+  if (copy && (isNew || missed.has(key))) tellOf(key, copy);
 }
 
 function tellOf(
@@ -64,6 +72,7 @@ function tellOf(
 ): void {
   if (told.get(key) === savedAt) return;
   told.set(key, savedAt);
+  missed.delete(key);
   const counts = { items: items.length, customizations: customizations.length };
   brainEvents.emit({ event: "m2_quick_updated", branch, viewId, ...counts, via });
 }
@@ -120,13 +129,15 @@ async function storeInTurn(key: string): Promise<void> {
 
 /**
  * Makes the copy the one that the cloud has. Answers in how many milliseconds to come back: while somebody is changing
- * many records, the old ones hold, so that nobody sells from half a menu. `news` is what the cloud has just told of it.
+ * many records, the old ones hold, so that nobody sells from half a menu; a device without any takes what is there. `news` is
+ * what the cloud has just told of it.
  */
 export function refreshM2QuickMenuFromFirestore(place: Place, news?: QuickMenuMeta): Promise<number> {
   const key = m2QuickCacheKey(place);
   noteUse(key);
   return withLock(key, async () => {
     let meta = news ?? (await readMeta(place));
+    if (changingFor(meta) > 0) await takePart(key, place, meta);
     for (let isLast = false; changingFor(meta) === 0; isLast = true) {
       const version = versionOf(meta);
       if (version !== "" && (await isCurrent(key, version))) return 0;
@@ -141,6 +152,15 @@ export function refreshM2QuickMenuFromFirestore(place: Place, news?: QuickMenuMe
     }
     return changingFor(meta);
   });
+}
+
+async function takePart(key: string, place: Place, { lastEdits }: QuickMenuMeta): Promise<void> {
+  await takeStored(key);
+  if (readQuickCopy(key)) return;
+  const records = await readRecords(place);
+  if (records.items.length === 0) return;
+  // without a version it is read again once the change is over
+  await keep(key, { ...place, systemType: "m2", version: "", ...records, savedAt: Date.now() }, lastEdits);
 }
 
 async function readMeta(place: Place): Promise<QuickMenuMeta> {
