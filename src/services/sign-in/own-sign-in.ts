@@ -9,18 +9,12 @@ import {
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
-import { pageState } from "../../ui/content/page-state";
 import { askConfirm, showMessage } from "../../ui/overlays/dialog";
 import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
 import { getCloud } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
-import {
-  cacheDeviceRuntimeBindings,
-  getStoredDeviceId,
-  isForGuests,
-  onDeviceBoundElsewhere,
-} from "../devices/binding";
+import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
 import {
   type Account,
   findAccount,
@@ -32,15 +26,9 @@ import {
   noteSignedOut,
   onRestaurantChosenElsewhere,
   prepareAccount,
-  type RestaurantContext,
   saveChosenRestaurant,
   setAccount,
 } from "../identity/context";
-import {
-  getManagerRestaurantsList,
-  type ManagerRestaurantEntry,
-  type RestaurantRecord,
-} from "../identity/rules/restaurant-record";
 import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
@@ -62,15 +50,13 @@ import {
   setDeviceUpFor,
   takeNextRestaurant,
 } from "./manager-session";
-import { findNextStep, findStepInto, type NextStep } from "./next-step";
+import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
 import type { SignInScreen } from "./sign-in";
+import { afterStep, type Here, type Stage } from "./stage";
 import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
-import { branchesView } from "./views/branches";
-import { deviceSetupView } from "./views/device-setup";
-import type { Exits } from "./views/exits";
 import { createGate } from "./views/gate";
 import { type LoginView, loginView } from "./views/login";
-import { restaurantStrip, restaurantsView } from "./views/restaurants";
+import { stepView, stripBelow, type Taps } from "./views/steps";
 
 /** The kit usually knows by then whether somebody is signed in. */
 const LOGIN_AFTER = 1.5 * SECOND;
@@ -82,46 +68,29 @@ const CONFIRM_AGAIN_AFTER = 30 * SECOND;
  */
 export function startOwnSignIn(screen: SignInScreen): void {
   noteBranchOfDrafts();
-  const { logOut, leave } = waysOut(screen);
+  const ways = waysOut(screen);
   const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
   const need = isGuest ? "none" : screen.device;
   const takesOrders = isGuest || screen.takesOrders === true;
   const { auth } = getCloud();
   const gate = createGate(screen.element);
-  /** The restaurant that this page is to work for, while the device still works for another one. */
-  let next = need === "registered" ? takeNextRestaurant() : "";
-  let here: (RestaurantContext & { deviceId: string }) | undefined;
-  let isStarted = false;
+  const into = need === "registered" ? takeNextRestaurant() : "";
+  let stage: Stage = { shown: { kind: "nothing" }, isAtWork: false, into };
   let login: LoginView | undefined;
   let nextTry: ReturnType<typeof setTimeout> | undefined;
   let asking: { uid: string; answer: Promise<LoginFailure | undefined> } | undefined;
 
-  /** Answers false when the page has to start anew, for another account, branch or device. */
-  function adopt(account: Account): boolean {
-    setAccount(account);
-    keepDatabaseCopy();
-    const { uid, branch } = account;
-    if (need === "none") noteChosenBranch(branch, takesOrders);
-    const deviceId = need === "registered" ? getStoredDeviceId() : "";
-    const isSame =
-      here?.uid === uid && here.branch === branch && here.deviceId === deviceId && !isVisitOver();
-    if (isStarted && !isSame) startPageAnew();
-    here = { uid, branch, deviceId };
-    return !isStarted || isSame;
-  }
-
-  function enter(account: Account): void {
-    const { record } = account;
-    // guests would make the screen a counter of another restaurant
-    const canSwitch = getManagerRestaurantsList(record).length > 1 && !isForGuests();
-    const goBack = () => enter(account);
-    // the screen that the device is for has its orders there
-    const isElsewhere = need === "none" && getStoredDeviceId() !== "";
-    const onSwitch = isElsewhere ? undefined : () => showRestaurants(record, goBack);
-    gate.open(canSwitch ? restaurantStrip(record, onSwitch) : undefined);
-    if (isStarted) return;
-    isStarted = true;
-    screen.onSignedIn(here!, logOut);
+  /** Shows the page where it stands now. */
+  function enter(next: Stage): void {
+    const isStart = next.isAtWork && !stage.isAtWork;
+    stage = next;
+    const { shown } = next;
+    if (shown.kind === "startsAnew") startPageAnew();
+    else if (shown.kind === "notOpened") showMessage(NOT_OPENED).then(taps.goBackToWork);
+    else if (shown.kind === "work") gate.open(stripBelow(shown.account, need, taps.goTo));
+    else if (shown.kind === "login") showLogin(shown.failure);
+    else gate.show(shown.kind, (redraw) => stepView(next, taps, redraw));
+    if (isStart) screen.onSignedIn(next.here!, ways.logOut);
   }
 
   function showLogin(failure?: LoginFailure): void {
@@ -132,67 +101,33 @@ export function startOwnSignIn(screen: SignInScreen): void {
     login?.fail(failure);
   }
 
-  /** In place of the login, while somebody is signed in but the cloud is slow to say so. */
-  function showWaiting(): void {
-    gate.show("waiting", () => ({ content: waiting }));
-  }
-
-  /** `goBack` leads to the screen that is at work, without asking the cloud. */
-  function showRestaurants(record: RestaurantRecord, goBack?: () => void): void {
-    const choose = async (restaurant: ManagerRestaurantEntry) => {
+  const taps: Taps = {
+    ...ways,
+    goTo: (shown) => enter({ ...stage, shown }),
+    async chooseRestaurant(restaurant) {
+      const { shown, isAtWork } = stage;
       const uid = textOf(restaurant.uid);
       const isOther = uid !== getChosenRestaurant();
-      if (goBack && !isOther) goBack();
-      else if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
-      else if (!(await openChosenRestaurant(restaurant))) return;
-      else if (isOther && need === "registered" && getStoredDeviceId() !== "") setDeviceUpFor(uid);
-      else {
-        if (isOther && isStarted) next = uid;
-        else saveChosenRestaurant(uid);
-        await proceedAgain();
-      }
-    };
-    // who has no restaurant left has nobody's PIN either
-    const isAtWork = isStarted && getManagerRestaurantsList(record).length > 0;
-    gate.show(goBack ? "otherRestaurant" : "restaurant", (redraw) =>
-      restaurantsView(record, { choose, logOut: isAtWork ? logOut : leave, goBack }, redraw),
-    );
-  }
-
-  function setDeviceUp(account: Account): void {
-    if (next !== "") prepareAccount(account);
-    else if (!adopt(account)) return;
-    const bound = async () => {
-      next = "";
+      if (shown.kind === "otherRestaurant" && !isOther) return taps.goTo({ ...shown, kind: "work" });
+      if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
+      if (!(await openChosenRestaurant(restaurant))) return;
+      if (isOther && need === "registered" && getStoredDeviceId() !== "") return setDeviceUpFor(uid);
+      if (isOther && isAtWork) stage = { ...stage, into: uid };
+      else saveChosenRestaurant(uid);
       await proceedAgain();
-    };
-    const exits = exitsOf(account, logOut);
-    gate.show("device", (redraw) => deviceSetupView({ ...exits, bound }, redraw));
-  }
-
-  function showBranches(account: Account): void {
-    const choose = (branch: string) => {
-      const chosen = { ...account, branch };
-      if (adopt(chosen)) enter(chosen);
-    };
-    // before the first one is chosen there is nobody whose PIN could be asked for
-    const exits = exitsOf(account, isStarted ? logOut : leave);
-    gate.show("branch", () => branchesView(account.branchCodes, { ...exits, choose }));
-  }
-
-  function exitsOf({ record }: Account, logOut: () => void): Exits {
-    if (next !== "") return { goBack: goBackToWork };
-    const canSwitch = getManagerRestaurantsList(record).length > 1;
-    return { logOut, goBack: canSwitch ? () => showRestaurants(record) : undefined };
-  }
-
-  /** The other restaurant was not taken up after all, so everything stands as it was. */
-  async function goBackToWork(): Promise<void> {
-    showWaiting();
-    // else the board's first questions to the cloud would be refused
-    await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
-    startPageAnew();
-  }
+    },
+    chooseBranch: (account) => void take({ kind: "work", account, isConfirmed: true }),
+    async bound() {
+      stage = { ...stage, into: "" };
+      await proceedAgain();
+    },
+    async goBackToWork() {
+      taps.goTo({ kind: "waiting" });
+      // else the board's first questions to the cloud would be refused
+      await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
+      startPageAnew();
+    },
+  };
 
   async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
     // the kit hears nothing of the cloud on a full device, and would call that a missing connection
@@ -230,25 +165,25 @@ export function startOwnSignIn(screen: SignInScreen): void {
     if (user && !isLoggingOut()) await proceed(user.uid);
   }
 
-  const isTyping = () => gate.isShowing("login") && login?.isInUse() === true;
+  const isTyping = () => stage.shown.kind === "login" && login?.isInUse() === true;
 
   function askAgainLater(): void {
     clearTimeout(nextTry);
     // while another restaurant is being opened, the question would open this one again
-    const isChoosing = () => gate.isShowing("otherRestaurant");
+    const isChoosing = () => stage.shown.kind === "otherRestaurant";
     nextTry = setTimeout(() => (isChoosing() ? askAgainLater() : proceedAgain()), CONFIRM_AGAIN_AFTER);
   }
 
   async function askCloud(uid: string): Promise<LoginFailure | undefined> {
     await forgetFormerAccount(uid);
-    const into = next;
+    const { into } = stage;
     const step = await (into === ""
       ? findNextStep(uid, need, takesOrders)
       : findStepInto(into, uid, need, takesOrders));
     // the kit hears of another window's logout only after a while
     if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
     // another restaurant was chosen meanwhile, for which this is no answer
-    if (into !== next) return undefined;
+    if (into !== stage.into) return undefined;
     try {
       return take(step);
     } catch (error) {
@@ -257,28 +192,27 @@ export function startOwnSignIn(screen: SignInScreen): void {
   }
 
   function take(step: NextStep): LoginFailure | undefined {
-    if (next !== "" && (step.kind === "chooseRestaurant" || step.kind === "failed")) {
-      showMessage(NOT_OPENED).then(goBackToWork);
-      return undefined;
-    }
-    if (step.kind === "chooseRestaurant") showRestaurants(step.record);
-    if (step.kind === "chooseBranch") showBranches(step.account);
-    if (step.kind === "setUpDevice") setDeviceUp(step.account);
-    if (step.kind === "work") {
-      if (step.device) cacheDeviceRuntimeBindings(step.device);
-      // the answer of the start must not take the choice away from somebody who is making it
-      if (adopt(step.account) && !gate.isShowing("otherRestaurant")) enter(step.account);
-      if (!step.isConfirmed) askAgainLater();
-    }
-    if (step.kind !== "failed") return undefined;
-    const isOffline = isLikelyTransientNetworkError(step.error);
+    if (step.kind === "failed") return fail(step.error);
+    if (step.kind === "work" && step.device) cacheDeviceRuntimeBindings(step.device);
+    // a power cut before the device is set up there leaves it to the former restaurant
+    if (step.kind === "setUpDevice" && stage.into !== "") prepareAccount(step.account);
+    const isTakenUp = step.kind === "work" || (step.kind === "setUpDevice" && stage.into === "");
+    enter(afterStep(stage, step, isTakenUp ? takeUp(step.account, need, takesOrders) : undefined));
+    if (step.kind === "work" && !step.isConfirmed) askAgainLater();
+    return undefined;
+  }
+
+  function fail(error: unknown): LoginFailure | undefined {
+    const isOffline = isLikelyTransientNetworkError(error);
+    const failure = !makeRoom() ? FULL : isOffline ? RECONNECT : loginFailure(error);
+    enter(afterStep(stage, { kind: "login", failure }));
+    if (stage.shown.kind !== "login") return undefined;
     if (isOffline) askAgainLater();
-    const failure = !makeRoom() ? FULL : isOffline ? RECONNECT : loginFailure(step.error);
-    showLogin(failure);
     return failure;
   }
 
   function onReport(user: User | null): void {
+    const { here } = stage;
     if (isLoggingOut()) return;
     if (user && (!here || here.uid === user.uid)) {
       if (isTyping()) askAgainLater();
@@ -288,26 +222,32 @@ export function startOwnSignIn(screen: SignInScreen): void {
     // what the screen has read of the account goes with the page
     if (here && user) void forgetFormerAccount(user.uid).finally(startPageAnew);
     else if (here && noteSignedOut()) startPageAnew();
-    else showLogin();
+    else taps.goTo({ kind: "login" });
   }
 
   const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
   if (!findAccount()) forgetLeftDatabaseCopy();
   setTimeout(() => {
-    if (isStarted || gate.isShowing()) return;
-    if (known) showWaiting();
-    else showLogin();
+    if (stage.shown.kind === "nothing") taps.goTo({ kind: known ? "waiting" : "login" });
   }, LOGIN_AFTER);
   const branch = known && (need === "none" ? knownBranchOf(known, takesOrders) : known.branch);
-  if (known && branch && next === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
-    const account = { ...known, branch };
-    adopt(account);
-    enter(account);
+  if (known && branch && into === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
+    taps.chooseBranch({ ...known, branch });
   }
   const ready = screen.freshLogin ? startAfresh() : Promise.resolve();
   ready.then(() => onAuthStateChanged(auth, onReport));
   onRestaurantChosenElsewhere(proceedAgain);
   onDeviceBoundElsewhere(proceedAgain);
+}
+
+/** From now on this device works for the account. */
+function takeUp(account: Account, need: DeviceNeed, takesOrders: boolean): Here {
+  setAccount(account);
+  keepDatabaseCopy();
+  const { uid, branch } = account;
+  if (need === "none") noteChosenBranch(branch, takesOrders);
+  const deviceId = need === "registered" ? getStoredDeviceId() : "";
+  return { uid, branch, deviceId, isVisitOver: isVisitOver() };
 }
 
 /** The first one asks for the PIN of somebody who may. */
@@ -335,13 +275,6 @@ async function mayEmptyCarts(): Promise<boolean> {
     dangerous: true,
   });
 }
-
-const waiting = () =>
-  pageState({
-    state: "loading",
-    title: "Signing in…",
-    message: "With a slow connection this takes up to a minute.",
-  });
 
 async function startAfresh(): Promise<void> {
   const { auth } = getCloud();

@@ -11,8 +11,6 @@ export interface GateView {
 export interface Gate {
   /** Takes the place of the screen. One that shows already stays as it is, with what was typed into it. */
   show(name: string, open: (redraw: () => void) => GateView): void;
-  /** This view, or any. */
-  isShowing(name?: string): boolean;
   /** Gives the window back to the screen, but for a strip at its lower edge if there is one. */
   open(strip?: TemplateResult): void;
 }
@@ -42,7 +40,6 @@ export function createGate(screen: HTMLElement): Gate {
       render(view.content(), host);
       shown.close = view.opened?.(host) ?? shown.close;
     },
-    isShowing: (name = shown?.name) => shown !== undefined && shown.name === name,
     open(strip) {
       leave();
       screen.style.display = "";
