@@ -7,7 +7,7 @@ const here = (file: string) => resolve(import.meta.dirname, file);
 /** Where the real code ends. */
 const STAND_INS = [
   { find: /^firebase\/.*/, replacement: here("cloud/kit.ts") },
-  { find: /^node:(crypto|net|os|http)$/, replacement: here("cloud/node.ts") },
+  { find: /^node:(crypto|net|os|http|util)$/, replacement: here("cloud/node.ts") },
   { find: /^\.\.\/database$/, replacement: here("cloud/database.ts") },
   {
     find: /^.*\/(permissions\/shell-gate|overlays\/(dialog|toast)|warning-banner)$/,

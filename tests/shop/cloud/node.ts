@@ -1,4 +1,4 @@
-/** Stands for what the card functions use of Node.js, so that the same seed gives the same ids. */
+/** Stands for what the cloud uses of Node.js, so that the same seed gives the same ids. */
 
 const hex = (bytes: number) =>
   Array.from({ length: bytes }, () =>
@@ -20,5 +20,8 @@ export function createHash() {
   };
   return hash;
 }
+
+export const isDeepStrictEqual = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other);
 
 export const timingSafeEqual = (one: Buffer, other: Buffer) => one.equals(other);
