@@ -75,8 +75,9 @@ test("two burgers, one without onion, are one order at the price on the screen, 
   const till = await takeTill();
   await till.page.getByRole("button", { name: "New Order" }).click();
   // the guest before has changed their mind
-  await tap(till, "Cheeseburger");
+  for (const dish of ["Cheeseburger", "Bacon Burger"]) await tap(till, dish);
   await press(till, "Clear");
+  await press(till, "Clear Cart");
   await press(till, "Discount");
   await till.screen.getByLabel("Percentage", { exact: true }).fill("10");
   await press(till, "Confirm");

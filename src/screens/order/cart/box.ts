@@ -15,7 +15,7 @@ import { openReadyTime } from "../dialogs/ready-time";
 import { canHaveMore, takeOffOption } from "../quick/levels";
 import { BUTTONS, checkout, sendToKitchen } from "../session/checkout";
 import { getReadyAt } from "../session/details";
-import { clearOrder, leaveScreen } from "../session/leave";
+import { clearByTap, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
 import { customerStats } from "./customer-stats";
 import { openCartLine, startLineEditing, touchLine } from "./edit";
@@ -135,7 +135,7 @@ function sums() {
   </dl>`;
 }
 
-/** Clear asks nothing, so it is small and far from Checkout. */
+/** Clear is small and far from Checkout. */
 function actions() {
   const { session } = getState();
   const isEdit = session.mode !== "new";
@@ -147,7 +147,7 @@ function actions() {
     </button>`;
   return html`<div class="cart-actions">
     ${isFramed ? action("cartBackBtn", "back", isEdit ? "Cancel" : "Back", leaveScreen, "back") : nothing}
-    ${isFramed && isEdit ? nothing : action("cartClearBtn", "clear", isEdit ? "Cancel" : "Clear", isEdit ? leaveScreen : clearOrder, isEdit ? "back" : "trash")}
+    ${isFramed && isEdit ? nothing : action("cartClearBtn", "clear", isEdit ? "Cancel" : "Clear", isEdit ? leaveScreen : clearByTap, isEdit ? "back" : "trash")}
     ${action("cartCheckoutBtn", "checkout", BUTTONS.checkout, checkout)}
     ${action("sendToKitchenBtn", "kitchen", BUTTONS.kitchen, sendToKitchen, "plate")}
   </div>`;

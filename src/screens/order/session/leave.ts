@@ -52,6 +52,12 @@ export async function leaveScreen(): Promise<void> {
   if (await endOrder(LEAVE)) postDone({ mode: session.mode, cancelled: true }, session);
 }
 
+/** Clear, beside Kitchen: one dish is soon tapped again, and all else is asked about. */
+export async function clearByTap(): Promise<void> {
+  if (cart.lines.length > 1 || hasGuest()) await endOrder(CLEAR);
+  else clearOrder();
+}
+
 /** Asks before it throws anything away, with this question for a new order. Answers whether the order is over. */
 export async function endOrder(isNewOver: Question): Promise<boolean> {
   const { session } = getState();
@@ -73,6 +79,8 @@ const LEAVE: Question = {
   cancelLabel: "Continue Order",
 };
 
+const CLEAR: Question = { ...LEAVE, title: "Clear this order?", confirmLabel: "Clear Cart" };
+
 const DISCARD: Question = {
   title: "Discard changes?",
   message: "Your changes will be discarded and not saved.",
@@ -80,12 +88,17 @@ const DISCARD: Question = {
   cancelLabel: "Continue Editing",
 };
 
-/** Whether somebody would have to do something again: guests also dislike to spell their address twice. */
+/** Guests dislike to spell their address twice. */
+function hasGuest(): boolean {
+  const { guest } = getState();
+  return [guest.name, guest.phone, guest.deliveryAddress].some(Boolean);
+}
+
+/** Whether somebody would have to do something again. */
 function hasWork(): boolean {
-  const { session, guest } = getState();
+  const { session } = getState();
   const { order, startItems = [], startDetails = {} } = session;
-  if (session.mode === "new")
-    return cart.lines.length > 0 || [guest.name, guest.phone, guest.deliveryAddress].some(Boolean);
+  if (session.mode === "new") return cart.lines.length > 0 || hasGuest();
   const { items } = orderItemsOf(cart.lines);
   const details = changedDetails(startDetails, detailsNow());
   return order !== undefined && !isUnchanged({ startItems, items, details, isPaid: isPaidOrder(cart.mode) });
