@@ -1,3 +1,4 @@
+import { doc, getDoc } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
 import { openOtherWindow, type SignedInForTest, signInForTest } from "./test-cloud";
 
@@ -10,6 +11,10 @@ beforeAll(async () => {
 
 const openWindow = (code: string) =>
   openOtherWindow(own.branch, `const order = kit.doc(database, branch, "orders/1"); ${code}`);
+
+function closeWindows(): void {
+  for (const frame of document.querySelectorAll("iframe")) frame.remove();
+}
 
 /** What the kit has counted itself when it keeps so much. */
 async function growCopy(byteSize: number): Promise<void> {
@@ -27,26 +32,37 @@ async function growCopy(byteSize: number): Promise<void> {
 const WEEKS = 11_000_000;
 
 test.each([
-  ["of some days stays", 9_000_000, "", true, "kept"],
-  ["of weeks stays while another window uses it", WEEKS, "", false, "kept"],
-  ["of weeks goes before a window opens it", WEEKS, "", true, "gone"],
-  [
-    "of weeks stays with a change that was never sent",
-    WEEKS,
-    "await kit.disableNetwork(database); kit.updateDoc(order, { total: 2 }); await kit.getDocFromCache(order);",
-    true,
-    "kept",
-  ],
-])("a copy %s", async (_, byteSize, change, isClosed, found) => {
-  const before = await openWindow(`
-    await kit.setDoc(order, { total: 1 });
-    await kit.getDoc(order);
-    ${change}
-    say("done");`);
+  ["of some days stays", 9_000_000, true, "kept"],
+  ["of weeks stays while another window uses it", WEEKS, false, "kept"],
+  ["of weeks is emptied before a window uses it", WEEKS, true, "gone"],
+])("a copy %s", async (_, byteSize, isClosed, found) => {
+  const before = await openWindow(`await kit.setDoc(order, { total: 1 }); say("done");`);
   await expect.poll(() => before).toEqual(["done"]);
   await growCopy(byteSize);
-  if (isClosed) document.querySelector("iframe")!.remove();
+  if (isClosed) closeWindows();
   const next = await openWindow(`kit.getDocFromCache(order).then(() => say("kept"), () => say("gone"));`);
   await expect.poll(() => next).toEqual([found]);
-  for (const frame of document.querySelectorAll("iframe")) frame.remove();
+  closeWindows();
+});
+
+test("from a copy that was emptied goes out what was unsent, and its queries have all orders again", async () => {
+  const follow = `
+    const told = ({ docs, metadata }) => metadata.fromCache || say(docs.map((order) => order.get("total")).join());
+    kit.onSnapshot(kit.collection(database, branch, "orders"), { includeMetadataChanges: true }, told);`;
+  const before = await openWindow(`
+    await Promise.all(["1", "2"].map((id) => kit.setDoc(kit.doc(database, branch, "orders", id), { total: 1 })));
+    ${follow}
+    await kit.getDocs(kit.collection(database, branch, "orders"));
+    await kit.disableNetwork(database);
+    kit.updateDoc(order, { total: 2 });
+    await kit.getDocFromCache(order);
+    say("done");`);
+  await expect.poll(() => before.at(-1)).toBe("done");
+  await growCopy(WEEKS);
+  closeWindows();
+  const next = await openWindow(follow);
+  await expect.poll(() => next.at(-1)).toBe("2,1");
+  const order = doc(own.cloud.database, `branches/${own.branch}/orders/1`);
+  await expect.poll(async () => (await getDoc(order)).get("total")).toBe(2);
+  closeWindows();
 });

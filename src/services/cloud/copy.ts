@@ -1,6 +1,5 @@
-import { keysWith, remove, withLock } from "../../base/store";
+import { keysWith, remove } from "../../base/store";
 import { SECOND } from "../../base/time";
-import { withLimit } from "../../base/wait";
 import { getCloud } from "./client";
 
 /** The copy of the database that the kit keeps on the device, read past the kit: before it has begun, or after its end. */
@@ -10,41 +9,44 @@ const MEGABYTE = 1_024 * 1_024;
 /** So much of it the kit keeps by itself, some 600 orders. It reads all of them for each query, in each window. */
 export const COPY_SIZE = 5 * MEGABYTE;
 
-/** The kit takes hours to clean up, and on a full copy it never gets that far: one above this size goes at once. */
+/** The kit takes hours to clean up, and on a full copy it never gets that far. */
 const MOST = 2 * COPY_SIZE;
 
 /** A window that uses the copy says so every 4 s. */
 const SIGN_OF_LIFE = 30 * SECOND;
 
-/** Keeps this window's work apart from that of others which look at the copy, or take it away. */
-export function withCopyLock<T>(work: () => Promise<T>): Promise<T> {
-  return withLock("databaseCopy", work);
-}
+const SIZE = "remoteDocumentGlobal";
+const WINDOWS = "clientMetadata";
+const QUERIES = "targets";
+const DOCUMENTS = ["remoteDocumentsV14", "targetDocuments"];
 
 /**
- * For a window that has not used the copy yet: takes it away when it holds the orders of weeks, which would keep the board
- * waiting for a minute. It stays while something in it is unsent, or another window uses it. Fails when it cannot be used.
+ * For a window that has not used the copy yet: takes the orders of weeks out of it, which would keep the board waiting for a
+ * minute. What is unsent stays. While another window uses the copy nothing happens, as the kit there knows what is in it.
  */
-export function forgetLargeCopy(): Promise<void> {
-  return withCopyLock(async () => {
-    const copy = await openCopy().catch(console.warn);
-    if (!copy) return;
-    const isLeft = await isLargeAndLeft(copy).catch(console.warn);
+export async function emptyLargeCopy(): Promise<void> {
+  const copy = await openCopy();
+  if (!copy) return;
+  try {
+    const transaction = copy.transaction([SIZE, WINDOWS, QUERIES, ...DOCUMENTS], "readwrite");
+    const size = transaction.objectStore(SIZE);
+    const { byteSize } = await answerOf(size.get(`${SIZE}Key`));
+    if (byteSize <= MOST) return;
+    const windows: KitWindow[] = await answerOf(transaction.objectStore(WINDOWS).getAll());
+    if (windows.some(isOpen)) return;
+    for (const name of DOCUMENTS) transaction.objectStore(name).clear();
+    size.put({ byteSize: 0 }, `${SIZE}Key`);
+    // a query that goes on where it stopped is told only what is new: these begin anew
+    const never = { seconds: 0, nanoseconds: 0 };
+    const anew = { resumeToken: "", readTime: never, lastLimboFreeSnapshotVersion: never };
+    const queries = transaction.objectStore(QUERIES);
+    for (const query of await answerOf(queries.getAll())) queries.put({ ...query, ...anew });
+    // what windows have told each other of these queries: each day leaves some
+    for (const key of keysWith("firestore_targets_")) remove(key);
+  } finally {
+    // only once all is written
     copy.close();
-    if (!isLeft) return;
-    // asked for at once: another window that opens the copy comes after that
-    await withLimit(answerOf(indexedDB.deleteDatabase(copy.name)), 10 * SECOND);
-    // what its windows have told each other of it: each day leaves some
-    for (const key of keysWith("firestore_")) remove(key);
-  });
-}
-
-async function isLargeAndLeft(copy: IDBDatabase): Promise<boolean> {
-  const transaction = copy.transaction(["remoteDocumentGlobal", "clientMetadata", "mutations"]);
-  const size = await answerOf(transaction.objectStore("remoteDocumentGlobal").get("remoteDocumentGlobalKey"));
-  if (!(size?.byteSize > MOST)) return false;
-  const windows: KitWindow[] = await answerOf(transaction.objectStore("clientMetadata").getAll());
-  return !windows.some(isOpen) && !(await hasUnsent(transaction));
+  }
 }
 
 interface KitWindow {
@@ -66,15 +68,11 @@ export async function hasUnsentWrites(): Promise<boolean> {
   const copy = await openCopy();
   if (!copy) return false;
   try {
-    return await hasUnsent(copy.transaction("mutations"));
+    const waiting = await answerOf(copy.transaction("mutations").objectStore("mutations").getAll());
+    return !waiting.every(isSignOfLife);
   } finally {
     copy.close();
   }
-}
-
-async function hasUnsent(transaction: IDBTransaction): Promise<boolean> {
-  const waiting = await answerOf(transaction.objectStore("mutations").getAll());
-  return !waiting.every(isSignOfLife);
 }
 
 /** Each device says now and then that it is on. Nobody misses that, and a signed-out one would wait with it for good. */

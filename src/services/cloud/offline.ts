@@ -7,7 +7,7 @@ import {
 import { isServedHere } from "../platform/place";
 import { startSwitches } from "../platform/start-settings";
 import { type Cloud, startCloud } from "./client";
-import { COPY_SIZE, forgetLargeCopy } from "./copy";
+import { COPY_SIZE, emptyLargeCopy } from "./copy";
 
 /**
  * Connects a screen that has to work without the network: the database keeps a copy on the device. The shell and
@@ -19,7 +19,7 @@ export function startOfflineCloud(): Cloud {
   navigator.storage?.persist().catch(() => undefined);
   const tabManager = sharesCopy() ? persistentMultipleTabManager() : persistentSingleTabManager({});
   const localCache = persistentLocalCache({ tabManager, cacheSizeBytes: COPY_SIZE });
-  beforeOpening(localCache, forgetLargeCopy);
+  beforeOpening(localCache, emptyLargeCopy);
   return startCloud({
     localCache,
     // what the desktop host puts between its pages and the network holds back answers that stay open
@@ -37,7 +37,7 @@ function beforeOpening(localCache: PersistentLocalCache, work: () => Promise<voi
   const opener = (localCache as unknown as KitCopy)._offlineComponentProvider;
   const open = opener.initialize.bind(opener);
   opener.initialize = async (configuration) => {
-    await work();
+    await work().catch(console.warn);
     return open(configuration);
   };
 }

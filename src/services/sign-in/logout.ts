@@ -1,6 +1,6 @@
 import { signOut } from "firebase/auth";
 import { clearIndexedDbPersistence, terminate } from "firebase/firestore";
-import { keysWith, readText, remove, writeText } from "../../base/store";
+import { keysWith, readText, remove, withLock, writeText } from "../../base/store";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
@@ -10,7 +10,7 @@ import { startPageAnew } from "../../ui/overlays/unsaved";
 import { forgetCarts } from "../cart/cart";
 import { areWritesSaved } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
-import { hasUnsentWrites, withCopyLock } from "../cloud/copy";
+import { hasUnsentWrites } from "../cloud/copy";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
 import { forgetLentDevice } from "../devices/settings-device";
@@ -134,7 +134,7 @@ export async function forgetLeftDatabaseCopy(): Promise<void> {
     await withLimit(clearIndexedDbPersistence(getCloud().database), 3 * SECOND);
     if (left === BY_CHANGE) remove(COPY_LEFT);
   };
-  await withCopyLock(forget).catch((error) =>
+  await withLock("databaseCopy", forget).catch((error) =>
     console.warn("[AUTH] The copy of the former account stays until the next start:", error),
   );
 }
