@@ -72,6 +72,8 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   const opened = guest.waitForEvent("popup");
   await press(guest, "Checkout");
   const payment = await opened;
+  // it was the guest's before
+  expect(await number.count()).toBe(0);
   await payment.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();

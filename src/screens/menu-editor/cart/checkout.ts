@@ -85,6 +85,7 @@ async function take(way: Way): Promise<void> {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
     tapped = key;
     const { order } = handOver({ ...taken, claimed, viewId: getState().viewId }, way);
+    endNumber();
     clearCart({ key: taken.key, at: Date.now() });
     // the second one would only say that the cart is empty, in front of the payment
     ignoreSecondTap();
@@ -100,11 +101,15 @@ async function take(way: Way): Promise<void> {
   }
 }
 
+/** The last guest's number, and all that would still be said about it. */
+let endNumber = () => {};
+
 /**
  * By which a guest pays at the counter, and hears that it is ready: the cloud's number, as another guest may get this
  * device's.
  */
 function tellNumber(orderId: string): void {
+  endNumber();
   let told = "";
   let hide = () => {};
   const tell = () => {
@@ -124,6 +129,11 @@ function tellNumber(orderId: string): void {
   });
   // by then another guest stands here
   setTimeout(end, MINUTE);
+  endNumber = () => {
+    clearTimeout(late);
+    end();
+    hide();
+  };
 }
 
 /** So long a guest stands before a screen that starts anew after a power cut. */

@@ -1,5 +1,4 @@
 import type { TemplateResult } from "lit-html";
-import { messageOf } from "../../../../base/text";
 import type { RequestOf } from "../../../../services/cloud/rules/functions";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { isReplaced } from "../../../../services/orders/rules/state";
@@ -67,11 +66,10 @@ export function openBillDialog<Name extends "splitOrder" | "mergeOrders">({
         dropSources(request);
         tellOfBill(sources, toasts.done, "success");
       } catch (failure) {
-        const isUnknown = failureOf(failure).unanswered;
+        const { unanswered: isUnknown, message } = failureOf(failure);
         // the orders tell by themselves what became of them when only the answers were lost
         if (isUnknown && sourcesOf(request).every(isReplaced)) tellOfBill(sources, toasts.done, "success");
-        else
-          tellOfBill(sources, `${isUnknown ? looks.title : toasts.failed}: ${messageOf(failure)}`, "error");
+        else tellOfBill(sources, `${isUnknown ? looks.title : toasts.failed}: ${message}`, "error");
       }
     });
   };

@@ -1,6 +1,5 @@
 import { html } from "lit-html";
 import { fromCents } from "../../../../base/money";
-import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { findOrder, getOrdersStore } from "../../../../services/counter/orders";
 import { settledOrderId } from "../../../../services/orders/edits/settled";
@@ -10,6 +9,7 @@ import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { DiscountType } from "../../../../services/orders/rules/order-document";
 import type { TodayOrderRow } from "../../../../services/orders/today";
 import { createDiscountEntry } from "../../../../services/orders/views/discount-entry";
+import { failureOf } from "../../../../services/outbox/failure";
 import { button } from "../../../../ui/controls/button";
 import { form } from "../../../../ui/controls/field";
 import { tabs } from "../../../../ui/controls/tabs";
@@ -103,7 +103,7 @@ function send(
       showDiscount(orderId, type, value);
       tellOfBill([order], done, "success");
     } catch (error) {
-      tellOfBill([order], `${failed}: ${messageOf(error)}`, "error");
+      tellOfBill([order], `${failed}: ${failureOf(error).message}`, "error");
     }
   });
 }
