@@ -78,6 +78,10 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();
+  // whoever opens the payment screen by hand gets no further than the menu
+  await guest.goto(`${cloud.address}/payment.html`);
+  await press(guest, "Back");
+  await card(guest, "Drinks").waitFor();
 });
 
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", async () => {

@@ -1,5 +1,6 @@
 import { createSignal } from "../../base/signal";
 import { readAddress } from "../../base/text";
+import { isForGuests } from "../../services/devices/binding";
 import { sendMessage } from "../../services/frames/frames";
 import { BESIDE } from "../../services/payments/payment-window";
 import { closeOrder } from "./state";
@@ -30,5 +31,6 @@ function returnAddress(): string {
     const address = asked ? readAddress(asked, location.href) : undefined;
     if (address?.origin === location.origin && address.pathname !== location.pathname) return address.href;
   }
-  return "zuriz-ivere.html";
+  // guests stand there, and the board is for staff
+  return isForGuests() ? "new-panel.html" : "zuriz-ivere.html";
 }
