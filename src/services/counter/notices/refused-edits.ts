@@ -1,11 +1,12 @@
 import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
 import { isPausing, MINUTE } from "../../../base/time";
-import { unsavedDetails } from "../../orders/rules/edits/details";
+import { detailsOnTop, unsavedDetails } from "../../orders/rules/edits/details";
 import { editRefusalOf, unsavedLines } from "../../orders/rules/edits/saved-edit";
-import { namedLines, readLines } from "../../orders/rules/items/line";
+import { wishText } from "../../orders/rules/edits/unsaved";
+import { namedLines } from "../../orders/rules/items/line";
 import { getDisplayNumber } from "../../orders/rules/numbers";
-import type { OrderItem } from "../../orders/rules/order-document";
+import type { OrderRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
 import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
 import { findOrder, getOrdersStore } from "../orders";
@@ -33,8 +34,9 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const names = orderNamesOf(task);
       for (const orderId of names) getOrdersStore()?.takeBack("edit", { orderId });
       const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
-      const there = namedLines(order?.items);
-      const unsaved = unsavedLines(payload, there);
+      const known: OrderRow = order ?? { items: payload.startItems ? [...payload.startItems] : [] };
+      const there = namedLines(known.items);
+      const unsaved = unsavedLines(payload, known);
       const added = unsaved.filter(({ lineId }) => !there.some((line) => line.lineId === lineId));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
       const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";
@@ -42,8 +44,25 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
         const now = order && findOrder({ orderId: order.id });
         if (!now || editOrder?.(now, added) !== false) takeAway();
       };
+      const { edit } = detailsOnTop(payload, payload.detailsBefore, known);
+      const wishes = [
+        ...unsaved.map((line) =>
+          wishText(
+            line,
+            there.find(({ lineId }) => lineId === line.lineId),
+          ),
+        ),
+        ...unsavedDetails(edit, known),
+      ];
+      const texts = [
+        `A change of order #${number}${ofOtherBranch(task)} was not saved:`,
+        sentence(deadReason),
+        wishes.length > 0 && `It was: ${wishes.join(", ")}.`,
+        // what others had changed as well
+        ...(payload.unsaved ?? []),
+      ];
       const takeAway = showPanelWarningBanner(
-        `A change of order #${number}${ofOtherBranch(task)} was not saved: ${sentence(deadReason)} ${saysWhat(unsaved, unsavedDetails(payload, order ?? {}))}`,
+        texts.filter(Boolean).join(" "),
         canOpen ? { action: { label: "Open order", work: open } } : {},
       );
     }
@@ -53,11 +72,3 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
 }
 
 const sentence = (reason = "") => reason.replace(/[^.!?]$/, "$&.");
-
-function saysWhat(items: readonly OrderItem[], details: readonly string[]): string {
-  const texts = readLines(items).map(({ name, quantity, voided }) =>
-    voided ? `no ${name}` : `${quantity} ${name}`,
-  );
-  const all = [...texts, ...details];
-  return all.length > 0 ? `It was: ${all.join(", ")}.` : "";
-}

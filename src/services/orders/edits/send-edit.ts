@@ -135,12 +135,8 @@ export async function sendEdit(
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
   // money was taken meanwhile, and the order takes additions only
   const isPaid = isSurelyPaid || isOrderPaymentLockedForEdit(order);
-  const unsaved = [
-    ...(arrived?.unsaved ?? []),
-    ...disputed,
-    ...disputedText(missed),
-    ...(isPaid ? unsavedOnPaid(order, items, edit) : []),
-  ];
+  const lost = [...(arrived?.unsaved ?? []), ...disputed, ...disputedText(missed)];
+  const unsaved = [...lost, ...(isPaid ? unsavedOnPaid(order, items, edit) : [])];
   const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;
   const isThere =
     !isToCook && haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
@@ -156,6 +152,8 @@ export async function sendEdit(
     const refusal = editRefusalOf(message);
     // not every cloud notices by `basedOn` that the order was paid since it was read. By now the work is kept with these
     if (refusal === "locked" && !isPaid) return sendEdit({ ...work, unsaved }, keep, true);
+    // whoever hears of the refusal hears what it has lost besides: only what others have changed too is not in its lines
+    if (refusal) keep({ unsaved: lost });
     throw refusal && !isFinal ? new RefusedError(messageOf(recordOf(error).cause)) : error;
   }
 }

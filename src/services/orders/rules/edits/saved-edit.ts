@@ -188,11 +188,10 @@ export function editRefusalOf(reason: string): keyof typeof REFUSALS | undefined
   return (Object.keys(REFUSALS) as (keyof typeof REFUSALS)[]).find((name) => REFUSALS[name].test(reason));
 }
 
-/** The lines that an edit has changed and the order does not have so. */
-export function unsavedLines(edit: LineEdit, now: readonly OrderItem[]): OrderItem[] {
-  const { items, startItems = [] } = withNames(edit);
-  const others = [startItems, namedLines(now)].map(byId);
-  return items.filter((line) => !others.some((lines) => isSame(line, lines.get(idOf(line)))));
+/** The lines as an edit wanted them and the order does not have them, but for those that others have changed as well. */
+export function unsavedLines(edit: LineEdit, order: OrderDoc): OrderItem[] {
+  const there = byId(namedLines(order.items));
+  return editOnTop(edit, order).items.filter((line) => !isSame(line, there.get(idOf(line))));
 }
 
 /**

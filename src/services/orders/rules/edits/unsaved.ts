@@ -37,3 +37,12 @@ export function changesOf(before: OrderLine, wanted: OrderLine, now: OrderLine):
     ...(isNewPrice ? [`the price of ${moneyText(price)}`] : []),
   ];
 }
+
+/** What somebody wanted of a line that stays as it is: "2 Soup", "no Soup", or which note came back with it. */
+export function wishText(wish: OrderItem, there: OrderItem | undefined): string {
+  const [wanted, now] = [readLine(wish), there && readLine(there)];
+  if (wanted.voided) return `no ${wanted.name}`;
+  const changes = now ? changesOf(now, wanted, now).join(", ") : "";
+  if (unitsOf(wanted) === unitsOf(now) && changes) return `${changes} on ${wanted.name}`;
+  return `${wanted.quantity} ${wanted.name}${changes && ` (${changes})`}`;
+}
