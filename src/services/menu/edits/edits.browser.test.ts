@@ -104,6 +104,23 @@ test("what is changed before the kit knows who is signed in goes out all the sam
   await waitFor(() => stored("tea")).toMatchObject({ price: 4 });
 });
 
+test("a change waits for the account that made it, also when another one has changed the menu here since", async () => {
+  await setDish("tea", { price: 3 });
+  await own.setFaults({ connection: "closed" });
+  expect(await setDish("tea", { price: 5 })).toBe("later");
+  await own.setFaults({});
+  const { auth } = own.cloud;
+  const next = Object.create(auth.currentUser, { uid: { value: "next" } });
+  const signedIn = vi.spyOn(auth, "currentUser", "get").mockReturnValue(next);
+  localStorage.setItem("restaurantUid", "next");
+  expect(await setDish("soup", { price: 6 })).toBe("saved");
+  expect(await stored("tea")).toMatchObject({ price: 3 });
+  signedIn.mockRestore();
+  localStorage.setItem("restaurantUid", own.uid);
+  dispatchEvent(new Event("online"));
+  await waitFor(() => stored("tea")).toMatchObject({ price: 5 });
+});
+
 test("the first change of a category's areas saves all of them, the next one only its own", async () => {
   const place = { branch: own.branch, viewId };
   const rects = { m2RectBlue: { colSpan: 7 }, m2RectGreen: { colSpan: 7 } };
