@@ -32,6 +32,19 @@ export interface Edit<Change> {
   refused?: string;
 }
 
+/**
+ * Where an edit stands. After "sent" it stays for a while, as an older copy of the menu can still come in. "refused": whoever
+ * made it waits to hear why; "unheard": nobody does any more.
+ */
+type EditState = "waits" | "sent" | "longSent" | "refused" | "unheard";
+
+function stateOf(edit: Pick<Edit<unknown>, "sentAt" | "refused" | "awaitedUntil">): EditState {
+  const { sentAt, refused, awaitedUntil = 0 } = edit;
+  if (refused !== undefined) return awaitedUntil > Date.now() ? "refused" : "unheard";
+  if (!sentAt) return "waits";
+  return sentAt < Date.now() - KEPT_FOR ? "longSent" : "sent";
+}
+
 /** In a document stands, by device, the number of its last edit. */
 export function hasEdit(
   lastEdits: unknown,
@@ -119,73 +132,109 @@ const signedInUid = () => getCloud().auth.currentUser?.uid;
 /** An older version left out the account of what was changed right after a start. */
 const isOf = (uid: string, edit: Pick<Edit<unknown>, "uid">) => edit.uid === uid || edit.uid === "";
 
+const isIn = ({ branch, viewId }: Place) => {
+  return ({ place }: Edit<unknown>) => place.branch === branch && place.viewId === viewId;
+};
+
 /** How many changes of menus wait for the account of this device, of whichever kind. */
 export async function countUnsentEdits(): Promise<number> {
-  const all = (await (await open()).read("")) as Map<string, Partial<Edit<unknown>>>;
+  const all = (await (await open()).read("")) as Map<string, Edit<unknown> | Counter>;
   const uid = ownUid();
-  return [...all.values()].filter(
-    ({ number, uid: own = "", sentAt, refused }) =>
-      number !== undefined && isOf(uid, { uid: own }) && !sentAt && !refused,
-  ).length;
+  return [...all.values()].filter((one) => "number" in one && isOf(uid, one) && stateOf(one) === "waits")
+    .length;
 }
 
-export function createEditQueue<Change>(name: string, work: EditWork<Change>): EditQueue<Change> {
-  type Own = Edit<Change>;
+const keyOf = (queue: string, number: number) => `${queue}/${String(number).padStart(12, "0")}`;
+
+async function keep<Change>(
+  queue: string,
+  place: Place,
+  changes: readonly Change[],
+): Promise<Edit<Change>[]> {
+  const uid = ownUid();
+  let edits: Edit<Change>[] = [];
+  await (await open()).updateAll([COUNTER], (current) => {
+    const { device = randomUuid(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
+    edits = changes.map((change, at) => {
+      const awaitedUntil = Date.now() + KEPT_FOR;
+      // by account: whoever signs in next on this device counts on, and the cloud knows only the latest number
+      return { device: `${device}-${uid}`, number: last + at + 1, uid, place, change, awaitedUntil };
+    });
+    const counter: Counter = { device, last: last + changes.length };
+    return [[COUNTER, counter], ...edits.map((edit): [string, unknown] => [keyOf(queue, edit.number), edit])];
+  });
+  return edits;
+}
+
+/** One round at a time. Who asks during one gets another, and after a failure the next one comes by itself. */
+function inRounds(round: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   let isAsked = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
-  const keyOf = ({ number }: Pick<Own, "number">) => `${name}/${String(number).padStart(12, "0")}`;
-  const readAll = async () => (await (await open()).read(`${name}/`)) as Map<string, Own>;
-  const note = async (edit: Own, patch: Partial<Own>) =>
-    (await open()).update(keyOf(edit), (stored) => stored && { ...(stored as Own), ...patch });
-
-  async function keep(place: Place, changes: readonly Change[]): Promise<Own[]> {
-    const uid = ownUid();
-    let edits: Own[] = [];
-    await (await open()).updateAll([COUNTER], (current) => {
-      const { device = randomUuid(), last = 0 } = recordOf(current.get(COUNTER)) as Partial<Counter>;
-      edits = changes.map((change, at) => {
-        const awaitedUntil = Date.now() + KEPT_FOR;
-        // by account: whoever signs in next on this device counts on, and the cloud knows only the latest number
-        return { device: `${device}-${uid}`, number: last + at + 1, uid, place, change, awaitedUntil };
-      });
-      const counter: Counter = { device, last: last + changes.length };
-      return [[COUNTER, counter], ...edits.map((edit): [string, Own] => [keyOf(edit), edit])];
-    });
-    return edits;
-  }
-
-  /** Ends when all is sent, or when the cloud does not answer. */
-  function send(): Promise<void> {
-    isAsked = true;
-    running ??= run();
-    return running;
-  }
-
-  async function run(): Promise<void> {
+  const run = async () => {
     clearTimeout(retry);
     try {
       while (isAsked) {
         isAsked = false;
-        while (await withLock(`menuEdits:${name}`, sendNext));
-        // inside, as one more can come meanwhile
-        await tidyUp();
+        await round();
       }
     } catch (error) {
       console.warn("[MENU] Changes are still on their way:", error);
-      retry = setTimeout(send, RETRY_AFTER);
+      retry = setTimeout(ask, RETRY_AFTER);
     } finally {
       running = undefined;
     }
+  };
+  const ask = () => {
+    isAsked = true;
+    running ??= run();
+    return running;
+  };
+  return ask;
+}
+
+export function createEditQueue<Change>(name: string, work: EditWork<Change>): EditQueue<Change> {
+  type Own = Edit<Change>;
+  let hasBegun = false;
+
+  /** Ends when all is sent, or when the cloud does not answer. */
+  const send = inRounds(async () => {
+    while (await withLock(`menuEdits:${name}`, sendNext));
+    await tidyUp();
+  });
+
+  const keyIn = ({ number }: Own) => keyOf(name, number);
+  const readAll = async () => (await (await open()).read(`${name}/`)) as Map<string, Own>;
+  const note = async (edit: Own, patch: Partial<Own>) =>
+    (await open()).update(keyIn(edit), (stored) => stored && { ...(stored as Own), ...patch });
+
+  /** Those of the device's account that stand so, the oldest first. */
+  async function list(...states: EditState[]): Promise<Own[]> {
+    const edits = [...(await readAll()).values()];
+    const uid = ownUid();
+    return edits.filter((edit) => isOf(uid, edit) && states.includes(stateOf(edit)));
+  }
+
+  function begin(): void {
+    if (hasBegun) return;
+    hasBegun = true;
+    addEventListener("online", send);
+    getCloud()
+      .auth.authStateReady()
+      .then(() => list("waits"))
+      .then((edits) => {
+        work.showAgain?.(edits);
+        return send();
+      })
+      .catch((error) => console.warn("[MENU] This device cannot keep changes of the menu:", error));
   }
 
   /** Answers whether there was one. Fails when the cloud is silent. */
   async function sendNext(): Promise<boolean> {
-    const uid = ownUid();
-    const edits = [...(await readAll()).values()];
-    const next = edits.find((edit) => isOf(uid, edit) && !edit.sentAt && !edit.refused);
+    const [next] = await list("waits");
     if (!next) return false;
+    const uid = ownUid();
     if (!isOnline()) throw new Error("No network");
     if (signedInUid() !== uid) throw new Error("Not signed in yet");
     if (!next.isTried) await note(next, { isTried: true });
@@ -195,73 +244,39 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     } catch (error) {
       // whoever is signed out in the middle of it may change nothing: that is no answer to the change
       if (!isRefusal(error) || signedInUid() !== uid) throw error;
-      await refuse(next, reasonOf(error));
+      await note(next, { refused: reasonOf(error) });
+      await tidyUp();
+      await work
+        .takeBack(next.place)
+        .catch((failure) => console.warn("[MENU] Still shown as refused:", failure));
     }
     return true;
   }
 
-  async function refuse(edit: Own, refused: string): Promise<void> {
-    let isTold = false;
-    await (await open()).update(keyOf(edit), (stored) => {
-      isTold = Number((stored as Own | undefined)?.awaitedUntil ?? 0) > Date.now();
-      return isTold ? { ...(stored as Own), refused } : undefined;
-    });
-    if (!isTold) tell({ ...edit, refused });
-    await work.takeBack(edit.place).catch((error) => console.warn("[MENU] Still shown as refused:", error));
-  }
-
-  const isLongSent = ({ sentAt }: Own) => sentAt !== undefined && sentAt < Date.now() - KEPT_FOR;
-
-  const tell = (edit: Own) => {
-    const name = work.nameOf?.(edit);
-    showToast(`${work.title} ${name ? `${name}: ` : ""}${edit.refused}`, "error", { ttlMs: -1 });
-  };
-
-  /** Takes away what nobody needs any more. A window can be closed before it hears of a refusal. */
+  /** Takes away what nobody needs any more, and tells why an edit was refused where nobody waits for it. */
   async function tidyUp(): Promise<void> {
-    const over = [...(await readAll()).values()].filter(
-      (edit) => isLongSent(edit) || (edit.refused !== undefined && Number(edit.awaitedUntil) < Date.now()),
-    );
-    for (const edit of over) if (edit.refused) tell(edit);
-    await (await open()).remove(over.map(keyOf));
+    const edits = [...(await readAll()).values()];
+    const unheard = edits.filter((edit) => stateOf(edit) === "unheard");
+    for (const edit of unheard) {
+      const about = work.nameOf?.(edit);
+      const text = `${work.title} ${about ? `${about}: ` : ""}${edit.refused}`;
+      showToast(text, "error", { ttlMs: -1 });
+    }
+    const over = edits.filter((edit) => stateOf(edit) === "longSent");
+    await (await open()).remove([...unheard, ...over].map(keyIn));
   }
 
   /** For whoever asks once more for what the device shows already: whether the cloud has it. */
-  async function endOfEarlier({ branch, viewId }: Place): Promise<Saving> {
+  async function endOfEarlier(place: Place): Promise<Saving> {
     // a device that cannot keep edits has none
-    const all = await readAll().catch(() => new Map<string, Own>());
-    const own = ownUid();
-    const isLeft = ({ uid, place, sentAt, refused }: Own) =>
-      isOf(own, { uid }) &&
-      place.branch === branch &&
-      place.viewId === viewId &&
-      !sentAt &&
-      refused === undefined;
-    const left = [...all].filter(([, edit]) => isLeft(edit));
+    const left = (await list("waits").catch(() => [])).filter(isIn(place));
     if (left.length === 0) return "saved";
     await send();
     const after = await readAll();
-    const ends = left.map(([key]) => after.get(key));
-    if (ends.some((edit) => !edit || edit.refused)) throw new Error("The cloud has refused it.");
-    return ends.every((edit) => edit?.sentAt) ? "saved" : "later";
-  }
-
-  let hasBegun = false;
-
-  function begin(): void {
-    if (hasBegun) return;
-    hasBegun = true;
-    addEventListener("online", send);
-    getCloud()
-      .auth.authStateReady()
-      .then(readAll)
-      .then((edits) => {
-        const uid = ownUid();
-        const isLeft = (edit: Own) => isOf(uid, edit) && !edit.sentAt && !edit.refused;
-        work.showAgain?.([...edits.values()].filter(isLeft));
-        return send();
-      })
-      .catch((error) => console.warn("[MENU] This device cannot keep changes of the menu:", error));
+    const ends = left.map((edit) => after.get(keyIn(edit))).map((edit) => edit && stateOf(edit));
+    if (ends.every((end) => end === "sent")) return "saved";
+    if (ends.every((end) => end === "sent" || end === "waits")) return "later";
+    throw new Error("The cloud has refused it.");
   }
 
   return {
@@ -269,33 +284,32 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     async add(place, changes, show) {
       if (changes.length === 0) return endOfEarlier(place);
       begin();
-      const edits = await keep(place, changes).catch((error) => {
+      const edits = await keep(name, place, changes).catch((error) => {
         throw new Error("This device could not keep the change. Nothing was saved.", { cause: error });
       });
       show();
       await send();
-      const keys = edits.map(keyOf);
-      const ends: (Own | undefined)[] = [];
-      await (await open()).updateAll(keys, (stored) =>
-        keys.map((key) => {
-          const edit = stored.get(key) as Own | undefined;
-          ends.push(edit);
-          return [key, edit && !edit.refused ? { ...edit, awaitedUntil: 0 } : undefined];
-        }),
-      );
-      const refused = ends.find((edit) => edit?.refused)?.refused;
+      const keys = edits.map(keyIn);
+      const ends: Own[] = [];
+      // nobody waits for them any more
+      await (await open()).updateAll(keys, (stored) => {
+        ends.push(...(stored.values() as Iterable<Own>));
+        return ends.map((edit) => [
+          keyIn(edit),
+          edit.refused === undefined ? { ...edit, awaitedUntil: 0 } : undefined,
+        ]);
+      });
+      const refused = ends.find((edit) => edit.refused)?.refused;
       if (refused === NOT_ALLOWED) throw new FirebaseError("permission-denied", refused);
       if (refused) throw new Error(refused);
-      return ends.every((edit) => !edit || edit.sentAt) ? "saved" : "later";
+      return ends.every((edit) => edit.sentAt) ? "saved" : "later";
     },
-    async missingIn({ branch, viewId }, lastEdits) {
+    async missingIn(place, lastEdits) {
       begin();
-      const uid = ownUid();
       // a device that cannot keep edits has none
-      const all = await readAll().catch(() => new Map<string, Own>());
-      const edits = [...all.values()].filter((edit) => isOf(uid, edit) && !edit.refused && !isLongSent(edit));
+      const edits = await list("waits", "sent").catch(() => []);
       return edits
-        .filter(({ place }) => place.branch === branch && place.viewId === viewId)
+        .filter(isIn(place))
         .filter((edit) => !hasEdit(lastEdits, edit))
         .map(({ change }) => change);
     },
