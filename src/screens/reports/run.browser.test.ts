@@ -16,7 +16,10 @@ test("an unpaid order is in the report of its day, whenever it was made and howe
   const orders: Record<string, { arrived: number; fields: object }> = {
     "at once": { arrived: at(20), fields: { createdAtClient: at(20) - 1 } },
     "after a weekend without a connection": { arrived: at(22, 9), fields: { createdAtClient: at(20, 22) } },
-    "from a device whose clock is a month slow": { arrived: at(21), fields: { createdAtClient: at(-11) } },
+    "from a device whose clock is a year slow": {
+      arrived: at(21),
+      fields: { createdAtClient: at(20 - 365) },
+    },
     "due then": { arrived: at(18), fields: { scheduledFor: at(20) } },
     "due then, by an older name": { arrived: at(18), fields: { scheduledReadyAt: at(20) } },
     "due then, in an older form": {
@@ -33,7 +36,7 @@ test("an unpaid order is in the report of its day, whenever it was made and howe
     const days = { start: dateText(at(first)), end: dateText(at(last)) };
     return (await readRun(branch, days)).sales.map(({ order }) => order.id).sort();
   };
-  const others = ["due later", "from a device whose clock is a month slow"];
+  const others = ["due later", "from a device whose clock is a year slow"];
   const ofTheDay = Object.keys(orders).filter((id) => !others.includes(id));
   expect(await found(20, 20)).toEqual(ofTheDay.sort());
   expect(await found(1, 20)).toEqual(ofTheDay);

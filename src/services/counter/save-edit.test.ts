@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { OrderItem } from "../orders/rules/order-document";
+import type { OrderItem, PaymentEntry } from "../orders/rules/order-document";
 import { describeEdit } from "./save-edit";
 
 const soup: OrderItem = { lineId: "soup", itemId: "soup", name: "Soup", quantity: 1, totalPrice: 5 };
@@ -9,4 +9,14 @@ test("an order of which a part was paid goes on to the kitchen as it is, and is 
   const edit = { order, startItems: [soup], items: [soup], details: {}, isPaid: true, viewId: "" };
   expect(describeEdit({ ...edit, sendToKitchen: true })).toMatchObject({ sendToKitchen: true });
   expect(() => describeEdit(edit)).toThrow("No new items were added.");
+});
+
+test("an order that was paid twice takes further dishes, though it still costs less than was paid", () => {
+  const payments = ["cash_1", "cash_2"].map(
+    (paymentId): PaymentEntry => ({ paymentId, method: "cash", amount: 5 }),
+  );
+  const order = { id: "K1", items: [soup], total: 5, payments };
+  const items = [soup, { ...soup, lineId: "tea", name: "Tea", totalPrice: 2 }];
+  const edit = { order, startItems: [soup], items, details: {}, isPaid: true, viewId: "" };
+  expect(describeEdit(edit)).toMatchObject({ items });
 });

@@ -47,10 +47,15 @@ test("a dish of two categories is asked for what belongs to the one in which it 
   const view = { branch, viewId: "main", exists: true, m2RequiredLevels: ["level2"], savedAt: Date.now() };
   keepViewConfig(view, "refresh");
   expect(sellIn("lunch")).toBe("Required: level2");
+  hearRegister("register:reset", { __nonce: "next" });
+  for (const id of ["lunch", "tea"]) tap({ id });
   const tea = { id: "tea", active: true };
   await saveBranchSettings(branch, { outOfStockByItem: entries({ tea }) });
   await expect.poll(() => isOutOfStock({ kind: "item", id: "tea", title: "tea" })).toBe(true);
-  hearRegister("register:reset", { __nonce: "next" });
+  const lineId = String(cart?.cart[0]?.lineId);
+  hearRegister("register:changeLine", { lineId, by: 1 });
+  expect(cart?.cart).toMatchObject([{ quantity: 1 }]);
+  hearRegister("register:reset", { __nonce: "last" });
   for (const id of ["lunch", "tea"]) tap({ id });
   expect(cart?.cart).toEqual([]);
 });

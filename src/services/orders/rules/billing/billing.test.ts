@@ -160,4 +160,5 @@ test("no ticket is named like a refund, and orders under different taxes stay ap
   expect([0, 16, 17, 24, 25, 50].map(ticketLetter)).toEqual(["A", "Q", "S", "Z", "AA", "BA"]);
   expect(areTaxedAlike([{ taxRate: 8 }, {}], 8)).toBe(true);
   expect(areTaxedAlike([{ taxRate: 8 }, { taxRate: 8, taxExempt: true }], 8)).toBe(false);
+  expect(areTaxedAlike([{ taxRate: 0 }, {}], 8)).toBe(false);
 });
