@@ -81,6 +81,8 @@ export function queueEdit(edit: EditWork): QueuedEdit {
     ...joined,
     ...(waiting && { detailsBefore: beforeBoth(waiting, edit.detailsBefore) }),
     editedAtClient: edit.editedAtClient,
+    // whoever waits for the earlier one does not wait for this
+    watchedUntil: edit.watchedUntil,
     unsaved: undefined,
     idempotencyKey,
     timeoutMs: 30 * SECOND,

@@ -27,6 +27,22 @@ test("a change that somebody waits for joins the one that waits, and a refusal t
   await expect(watched).rejects.toThrow("Save failed: Paid.");
   expect(listDeadLetters(orderEdits)).toEqual([]);
   expect(listTasks(orderEdits)[0]?.payload.items).toHaveLength(2);
+  // another window puts more on top, which is refused: this one's part was saved by then, and is sent once more
+  const [one, other] = [queueAndWatch(edit("jam"), 5_000), queueAndWatch(edit("nuts"), 5_000)];
+  const joined = readTask(orderEdits, id)!;
+  writeTask(orderEdits, {
+    ...joined,
+    lastError: "Paid.",
+    deadAt: "now",
+    deadReason: "Paid.",
+    isRefused: true,
+  });
+  await expect(other).rejects.toThrow("Save failed: Paid.");
+  const left = readTask(orderEdits, id)!;
+  expect(left.payload.items.map(({ lineId }) => lineId)).toEqual(["soup", "jam", "cake"]);
+  expect([left.isRefused, left.payload.watchedUntil]).toEqual([undefined, undefined]);
+  removeTask(orderEdits, id);
+  expect(await one).toMatchObject({ isInCloud: true });
   const another = queueAndWatch(edit("pie"), 5_000);
   removeTask(orderEdits, id);
   expect(await another).toMatchObject({ isInCloud: true, isWhole: true });

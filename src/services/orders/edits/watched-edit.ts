@@ -21,18 +21,28 @@ export async function queueAndWatch(edit: EditWork, limitMs: number): Promise<Wa
   const id = editTaskId(edit);
   const before = readTask(orderEdits, id);
   const queued = queueEdit({ ...edit, watchedUntil: currentTime() + limitMs });
-  const { last, isDone } = await attemptOn(taskKey(orderEdits, id), limitMs);
+  const { last, isDone } = await attemptOn(taskKey(orderEdits, id), queued.idempotencyKey, limitMs);
   if (last?.isRefused) {
-    removeTask(orderEdits, id);
-    if (before && !before.isRefused) enqueue(orderEdits, before);
+    // in one step: another window that waits for its own part would take a missing task for a saved one. Nobody may be
+    // waiting for that part any more, so a refusal of it is told at once
+    if (before && !before.isRefused)
+      enqueue(orderEdits, { ...before, payload: { ...before.payload, watchedUntil: undefined } });
+    else removeTask(orderEdits, id);
     throw new Error(`Save failed: ${last.deadReason}`);
   }
   const isWhole = queued.isWhole && !(isDone && (last?.payload as EditWork | undefined)?.unsaved?.length);
   return { ...queued, isWhole, isInCloud: isDone };
 }
 
-/** The work as it was last stored, once an attempt on it has ended or the time is over. */
-function attemptOn(key: string, limitMs: number): Promise<{ last: OutboxTask | undefined; isDone: boolean }> {
+/**
+ * The work as it was last stored, once an attempt on it has ended or the time is over. A refusal of what another window has put
+ * on top of this edit says nothing of it: that window takes its own part back, and this one is sent by itself.
+ */
+function attemptOn(
+  key: string,
+  edit: string,
+  limitMs: number,
+): Promise<{ last: OutboxTask | undefined; isDone: boolean }> {
   return new Promise((resolve) => {
     let last: OutboxTask | undefined;
     const end = (isDone: boolean) => {
@@ -42,6 +52,7 @@ function attemptOn(key: string, limitMs: number): Promise<{ last: OutboxTask | u
     };
     const stop = onStoreChange(key, ({ value }) => {
       const task = decodeTask(value);
+      if (task?.isRefused && (task.payload as EditWork).idempotencyKey !== edit) return;
       last = task ?? last;
       if (!task || task.lastError) end(!task);
     });
