@@ -171,15 +171,17 @@ test("OrderOut learns our dishes with a key that nobody can read afterwards", as
   expect(JSON.stringify([stored, await page.evaluate(() => ({ ...localStorage }))])).not.toContain(key);
 });
 
-test("what is saved without a connection arrives whole once it is back", async () => {
+test("online ordering is not changed by halves: without a connection it stays, and what was typed can be saved later", async () => {
   const page = await openSettings("Online Ordering");
   await page.getByLabel("Stripe Checkout (Card):").fill("https://pay.example.com/harbor");
   await page.getByRole("button", { name: "Set up" }).click();
   await page.getByLabel("Restaurant address for delivery search:").fill("1 Pier Road");
   cloud.switches.set({ connection: "closed" });
   await page.locator("#saveOnlineOrderSettingsBtn").click();
-  await page.getByText("The change will be saved once the connection is back.").waitFor();
+  await page.getByText("❌ Failed to save: The hours stay").waitFor();
   cloud.switches.set({});
+  expect(settings().deliveryRestaurantAddress).not.toBe("1 Pier Road");
+  await page.locator("#saveOnlineOrderSettingsBtn").click();
   await expect.poll(() => settings().deliveryRestaurantAddress).toBe("1 Pier Road");
   const view = () => cloud.database.get(`branches/${BRANCH}/views/kiosk`)!.fields;
   await expect.poll(() => view().onlineOrderPaymentLink).toBe("https://pay.example.com/harbor");
