@@ -6,7 +6,7 @@ import { readOnlineMenu } from "./rules/online-order";
 import { readHours, type ScheduleDay } from "./rules/opening-hours";
 
 test("hours that were typed over an older copy leave the days that another till has changed since", async () => {
-  const { cloud, uid, branch } = await signInForTest();
+  const { cloud, uid, branch, setFaults } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const view = doc(cloud.database, `branches/${branch}/views/main`);
   const day = (start: string): ScheduleDay => ({ enabled: true, closed: false, start, end: "22:00" });
@@ -24,4 +24,7 @@ test("hours that were typed over an older copy leave the days that another till 
     readHours(kiosk.data(), "kiosk"),
   ])
     expect(week).toMatchObject({ monday: { closed: true }, tuesday: { start: "09:00" } });
+  // whoever saves only what stands beside unchanged hours needs no cloud for them
+  await setFaults({ documents: [{ path: view.path, refuse: "write" }] });
+  await saveOnlineMenu({ branch, viewId: "main" }, stored!, readOnlineMenu(stored!));
 });

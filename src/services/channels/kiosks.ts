@@ -9,7 +9,7 @@ import type { Place } from "../menu/place";
 import { isSame } from "../menu/rules/same";
 import { type KioskMenu, kioskFields, readKioskMenu } from "./rules/kiosk-menu";
 import { type ReaderSide, withCashKiosk, withReaderSide } from "./rules/kiosks";
-import { changedHours } from "./rules/opening-hours";
+import { changedHours, hasFields } from "./rules/opening-hours";
 
 /** The kiosks of a branch, at which guests order by themselves, and what holds for a menu there. */
 
@@ -58,14 +58,19 @@ export function saveReaderSide(branch: string, kioskId: string, side: ReaderSide
 }
 
 /** Saves what was changed of the menu since it was shown. Without tips, those stay. Without the cloud nothing changes. */
-export function saveKioskMenu(place: Place, view: Record<string, unknown>, menu: KioskMenu): Promise<void> {
+export async function saveKioskMenu(
+  place: Place,
+  view: Record<string, unknown>,
+  menu: KioskMenu,
+): Promise<void> {
+  if (hasFields(view, kioskFields(view, menu))) return;
   const shown = readKioskMenu(view);
   const fieldsOf = (now: Record<string, unknown>) => {
     const there = readKioskMenu(now);
     const { tips } = isSame(shown.tips, menu.tips) ? there : menu;
     return kioskFields(now, { hours: changedHours(shown.hours, menu.hours, there.hours), tips });
   };
-  return changeViews([{ place, fieldsOf }]).catch(hoursStay);
+  await changeViews([{ place, fieldsOf }]).catch(hoursStay);
 }
 
 export function hoursStay(error: unknown): never {

@@ -6,7 +6,7 @@ import { callChannel } from "./functions";
 import { hoursStay } from "./kiosks";
 import { kioskFields } from "./rules/kiosk-menu";
 import { type OnlineMenu, onlineFields, readOnlineMenu } from "./rules/online-order";
-import { changedHours } from "./rules/opening-hours";
+import { changedHours, hasFields } from "./rules/opening-hours";
 
 /** What holds for a menu while guests order from it online, and how they get there. */
 
@@ -14,12 +14,13 @@ import { changedHours } from "./rules/opening-hours";
  * Saves what was changed of the menu since it was shown, and gives these hours to the kiosks' menus named. Without the cloud
  * nothing changes.
  */
-export function saveOnlineMenu(
+export async function saveOnlineMenu(
   place: Place,
   view: Record<string, unknown>,
   menu: OnlineMenu,
   kioskViews: readonly string[] = [],
 ): Promise<void> {
+  if (kioskViews.length === 0 && hasFields(view, onlineFields(view, menu))) return;
   const shown = readOnlineMenu(view);
   let { hours } = menu;
   const online = {
@@ -35,7 +36,7 @@ export function saveOnlineMenu(
     place: { ...place, viewId },
     fieldsOf: (now: Record<string, unknown>) => kioskFields(now, { hours, tips: undefined }),
   }));
-  return changeViews([online, ...kiosks]).catch(hoursStay);
+  await changeViews([online, ...kiosks]).catch(hoursStay);
 }
 
 /** These are answered by the cloud itself, not by a platform behind it. */

@@ -1,4 +1,4 @@
-import { asRecord, recordOf, textOf } from "../../../base/text";
+import { asRecord, isRecord, recordOf, textOf } from "../../../base/text";
 import { isSame } from "../../menu/rules/same";
 
 /** When a restaurant takes orders from guests who order by themselves: online, or at its kiosks. */
@@ -116,6 +116,14 @@ export function channelFields(
   };
   const beside = Object.entries(fields).map(([name, value]) => [mirrorOf(name), value]);
   return { ...Object.fromEntries(beside), [channel]: fields };
+}
+
+/** Whether a view says all of it already: then there is nothing for which the cloud would be needed. */
+export function hasFields(view: unknown, fields: Record<string, unknown>): boolean {
+  const stored = recordOf(view);
+  return Object.entries(fields).every(([name, value]) =>
+    isRecord(value) ? hasFields(stored[name], value) : isSame(stored[name] ?? null, value ?? null),
+  );
 }
 
 const CHANNELS: readonly Channel[] = ["onlineOrder", "kiosk"];
