@@ -1,7 +1,8 @@
 import { render } from "lit-html";
 import { hasStore } from "../../base/store";
 import { startOwnSignIn, waysOut } from "../../services/sign-in/own-sign-in";
-import { type SignInScreen, startSignIn } from "../../services/sign-in/sign-in";
+import type { SignInScreen } from "../../services/sign-in/screen";
+import { startSignIn } from "../../services/sign-in/sign-in";
 import { type PageState, pageState } from "../../ui/content/page-state";
 import { needsFreshLogin } from "./hosted-web";
 import { isPrinterSetupOnly } from "./start/printer-setup";

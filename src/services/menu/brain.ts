@@ -5,7 +5,8 @@ import { getViewLayout, refreshViewLayoutContextFromFirestore, saveViewLayout } 
 import { getMenuState, readMenuBundleByPath, saveMenuState } from "./menus";
 import { getActiveViewIdSafe, getBranchSafe, getDeviceIdSafe, getEffectiveSystemType } from "./place";
 import { getM2QuickMenu } from "./quick-menu";
-import { refreshOnce, startAutoSync, stopAutoSync } from "./sync";
+import { refreshOnce } from "./refresh";
+import { startAutoSync, stopAutoSync } from "./sync";
 
 /** The menu of the branch as this device has it: read at once, kept current by itself, saved for all devices. */
 export const Brain = {

@@ -7,11 +7,11 @@ import { decodeLayoutContextKey, keepLayout } from "./layouts";
 import { keepMenu, readMenuBundleByPath, tellOfSubmenus } from "./menus";
 import { branchConfigCacheKey, getBranchSafe, type Place, placeOf, viewConfigCacheKey } from "./place";
 import { getM2QuickMenu, keepQuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
+import { refreshOnce } from "./refresh";
 import { isOwnDocument } from "./rules/cards/join";
 import { MENU_CACHE_PREFIX, makeMenuBundle } from "./rules/menu-bundle";
 import { isCustomizationList, isItemList, isMenuState, isSubmenu } from "./rules/sound-menu";
 import { keepSubmenus } from "./submenus";
-import { refreshOnce } from "./sync";
 
 /**
  * A device's menus and layouts as one file, and back again on this or another device. Such a file may have come by e-mail,

@@ -11,8 +11,9 @@ import { legacyMenuPathFor, menuPathFor, quickMenuMetaPathFor, viewPathFor } fro
 import { getMeta, recordFailure, recordSuccess } from "./events";
 import { contextPathFor, knownContexts, readFirstLayoutContexts, takeLayoutContexts } from "./layouts";
 import { getMenuState, refreshMenuFromFirestore, takeMenu, takeMenuNews, tellOfSubmenus } from "./menus";
-import { cloudPlaceOf, getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
+import { getActiveViewIdSafe, getEffectiveSystemType, mayHaveCards, type Place } from "./place";
 import { getM2QuickMenu, refreshM2QuickMenuFromFirestore } from "./quick-menu";
+import { refreshOnce } from "./refresh";
 import type { QuickMenuMeta } from "./rules/menu-types";
 import { followSubmenus } from "./submenus";
 
@@ -159,23 +160,6 @@ function follow({ branch, viewId }: Place): () => void {
     clearTimeout(comeBack);
     for (const end of endings) end();
   };
-}
-
-type BrainRefreshResult =
-  | (Place & { ok: true; menu: "view" | "legacy" | "none" })
-  | { ok: false; reason: "offline" | "unauthenticated" };
-
-/** Asks the cloud for everything but the quick menu and the layouts of contexts. Fails when the menu cannot be read. */
-export async function refreshOnce(wanted: Partial<Place> = {}): Promise<BrainRefreshResult> {
-  if (!isOnline()) return { ok: false, reason: "offline" };
-  const { auth } = getCloud();
-  await auth.authStateReady();
-  if (!auth.currentUser) return { ok: false, reason: "unauthenticated" };
-  const place = cloudPlaceOf(wanted);
-  await refreshConfigs(place);
-  const menu = await refreshMenuFromFirestore(place);
-  recordSuccess();
-  return { ok: true, ...place, menu };
 }
 
 function every(period: number, work: () => Promise<unknown>): () => void {

@@ -51,7 +51,7 @@ import {
   takeNextRestaurant,
 } from "./manager-session";
 import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
-import type { SignInScreen } from "./sign-in";
+import type { SignInScreen } from "./screen";
 import { afterStep, type Here, type Stage } from "./stage";
 import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
 import { createGate } from "./views/gate";

@@ -38,3 +38,10 @@ export function selectItem(id: string | undefined): void {
   selected = id;
   redraw();
 }
+
+/** For a technician who tries a menu out: with this in the address, what the cloud refuses shows on this device only. */
+export function mayStayHere(): boolean {
+  const address = new URLSearchParams(location.search);
+  const isOn = (name: string) => address.get(name) === "1";
+  return isOn("allowLocal") && !isOn("requireCloud") && !isOn("cloud");
+}

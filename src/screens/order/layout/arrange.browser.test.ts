@@ -10,10 +10,11 @@ import { change } from "../state";
 import { areasOf } from "./areas";
 import { changeArea, moveCard, withDrop } from "./arrange";
 import { cellsAfterDrop, cellsOf, NO_CELLS } from "./cells";
+import { followPlacements } from "./follow-placements";
 import { openAreas } from "./geometry";
 import { cellsToKeep } from "./kept-cells";
 import { keepPlaces, placesOf } from "./option-places";
-import { cellsIn, followPlacements, getPlacements, type Placements, placementsPathFor } from "./placements";
+import { cellsIn, getPlacements, type Placements, placementsPathFor } from "./placements";
 import { placeCards } from "./standing-cells";
 
 let own: SignedInForTest;

@@ -1,10 +1,8 @@
-import type { DocumentSnapshot } from "firebase/firestore/lite";
 import { readNumber } from "../../../base/money";
 import { createSignal } from "../../../base/signal";
 import { readJson, readText, writeJson } from "../../../base/store";
 import { asRecord, isRecord, recordOf } from "../../../base/text";
-import { followDocument } from "../../../services/cloud/follow";
-import { menuPathFor, readSoon } from "../../../services/menu/documents";
+import { menuPathFor } from "../../../services/menu/documents";
 import type { Place } from "../../../services/menu/place";
 import { NO_CELLS, type StoredCells } from "./cells";
 
@@ -31,33 +29,13 @@ export function getPlacements(place: Place): Placements {
   return current.placements;
 }
 
+/** Whether this device has them already. */
+export const isArranged = (place: Place): boolean => readText(copyKey(place)) !== undefined;
+
 export const cellsIn = (placements: Placements, gridId: string): StoredCells =>
   placements[gridId] ?? NO_CELLS;
 
 export const placementsPathFor = (place: Place) => menuPathFor(place).replace(/[^/]+$/, "m2CellPlacementsV1");
-
-/** The cloud's arrangement is the one that every till shows, with what has been arranged here since. */
-export function followPlacements(place: Place): () => void {
-  let latest: DocumentSnapshot | undefined;
-  const take = async (document: DocumentSnapshot) => {
-    latest = document;
-    const { withOwnDrops } = await import("./arrange");
-    const placements = await withOwnDrops(place, document);
-    if (latest !== document || JSON.stringify(placements) === JSON.stringify(getPlacements(place))) return;
-    const updatedAtMs = readNumber(document.get("updatedAtMs")) ?? 0;
-    keepPlacements(place, placements, { updatedAtMs, source: document.exists() ? "cloud" : "cloud_empty" });
-    placementsChanged.emit();
-  };
-  const warn = (error: unknown) =>
-    console.warn("[M2] The arrangement of the cards cannot be followed:", error);
-  const path = placementsPathFor(place);
-  // a new till has its menu seconds before the live channel answers, and its cards would move under the first taps
-  if (readText(copyKey(place)) === undefined)
-    readSoon(path)
-      .then((document) => (latest ? undefined : take(document)))
-      .catch(warn);
-  return followDocument(path, (document) => void take(document).catch(warn), warn);
-}
 
 /** This device shows them from now on. */
 export function keepPlacements(

@@ -2,7 +2,7 @@ import { findRestaurantContext } from "../../../services/identity/context";
 import { followStock } from "../../../services/menu/out-of-stock";
 import { isViewOnlyArranged } from "../../../services/menu/place";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
-import { followPlacements } from "../layout/placements";
+import { followPlacements } from "../layout/follow-placements";
 import { startQuickLevels, tapQuickCard } from "../quick/levels";
 import { followSoldOut, takeMenu } from "../quick/menu";
 import { cart, change, onDraw } from "../state";

@@ -2,7 +2,7 @@ import { SECOND } from "../../../base/time";
 import { delay, withLimit } from "../../../base/wait";
 import { forgetMenus } from "../../../services/menu/copies";
 import { forgetQuickVersions } from "../../../services/menu/quick-copies";
-import { refreshOnce } from "../../../services/menu/sync";
+import { refreshOnce } from "../../../services/menu/refresh";
 import { showToast } from "../../../ui/overlays/toast";
 
 /**

@@ -1,13 +1,8 @@
 import { latePart } from "../../../base/late-part";
 import { showToast } from "../../../ui/overlays/toast";
 
-export interface OpenSettings {
-  /** With a tile's key its page is all that they show, and nothing leads out of it. */
-  open(only?: string): void;
-}
-
 /** They are no part of the shell's start: it loads them afterwards, so that they open at once, with or without a network. */
-export const loadSettings = latePart(async (logOut: () => Promise<void>): Promise<OpenSettings> => {
+export const loadSettings = latePart(async (logOut: () => Promise<void>) => {
   const { createSettings } = await import("./settings");
   return createSettings(logOut);
 });

@@ -12,11 +12,15 @@ import { showToast } from "../../../ui/overlays/toast";
 import { loadSettingsFromCloud } from "../boot/settings";
 import { keepFocusFromBoard } from "../overlays/board-focus";
 import { psRefreshSystemHealthSection } from "./health/page";
-import type { OpenSettings } from "./open";
 import type { Settings, SettingsPage } from "./page";
 import { tileNewsChanged } from "./tile-news";
 import { TILES, type Tile } from "./tiles";
 import "./settings.css";
+
+interface OpenSettings {
+  /** With a tile's key its page is all that they show, and nothing leads out of it. */
+  open(only?: string): void;
+}
 
 /**
  * Settings lie over the whole shell. At home they show all tiles; a tile does its one thing, or shows one page. Nothing

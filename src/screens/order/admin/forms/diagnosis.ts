@@ -8,7 +8,7 @@ import { findRestaurantContext } from "../../../../services/identity/context";
 import { menuPathFor, viewPathFor } from "../../../../services/menu/documents";
 import { placeOf } from "../../../../services/menu/place";
 import { getState } from "../../state";
-import { mayStayHere } from "./refusal";
+import { mayStayHere } from "../state";
 
 /** Everything that shows why an account may not change a menu, in one record of the console. */
 

@@ -16,8 +16,8 @@ import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { editInPlace } from "../../layout/kept-cells";
 import { getState } from "../../state";
-import { adminModeEnded } from "../state";
-import { explainRefusal, mayStayHere } from "./refusal";
+import { adminModeEnded, mayStayHere } from "../state";
+import { explainRefusal } from "./refusal";
 
 /**
  * What the forms of Admin Mode share: one save at a time, with three ends that a person can tell apart. Saved, or kept until

@@ -6,13 +6,6 @@ import { NOT_ALLOWED } from "../../../../services/menu/edits/unsent";
 
 export const DENIED = "❌ Cloud save denied. Check console for AUTH/CLAIMS + branchId details.";
 
-/** For a technician who tries a menu out: with this in the address, what the cloud refuses shows on this device only. */
-export function mayStayHere(): boolean {
-  const address = new URLSearchParams(location.search);
-  const isOn = (name: string) => address.get(name) === "1";
-  return isOn("allowLocal") && !isOn("requireCloud") && !isOn("cloud");
-}
-
 /** Nothing for another failure. The diagnosis takes several calls, so it comes after the answer. */
 export function explainRefusal(
   error: unknown,
