@@ -227,27 +227,33 @@ function watchMissingTickets({
       return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
     }
     if (canPrint)
-      return `The ticket for ${printerOf(job)} still waits at another till, which may be off. It can be printed here.`;
+      return "Kitchen tickets still wait at another till, which may be off. They can be printed here.";
     if (isAboutToPrint(job))
       return `The ticket for ${printerOf(job)} is late. This till is about to print it.`;
     const counter = findCounter(job);
     if (counter?.isOff)
-      return `The ticket for ${printerOf(job)} waits for ${offSince(counter, currentTime())}. Tell the kitchen. Switch it on, or tick ${printerOf(job)} at another counter, in Settings, Printer Setup.`;
+      return `The ticket for ${printerOf(job)} waits for ${offSince(counter, currentTime())}. Tell the kitchen. To print it here, plug ${printerOf(job)} in and tick it in Settings, Printer Setup, under "Device printers".`;
     return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether ${counter?.name ?? "the device that prints it"} is on and online.`;
   };
   const look = () => {
-    for (const job of jobs) {
+    const news = jobs.flatMap((job) => {
       const age = ageOf(job, currentTime());
       const isHistory = job.status === "error" && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
-      if (isElsewhere || repeated.has(job.id) || isHistory || age < MINUTE || isSeenTo(job)) continue;
+      if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
+      // after a minute it is known by then who is to print it
+      if (age > MINUTE / 2) findCounter(job);
+      if (age < MINUTE) return [];
       const printAgain = findPrintAgain(job);
       const sentence = sentenceOf(job, printAgain !== undefined);
       const before = told.get(job.id);
       // right after a start nobody knows yet what this counter prints
-      if (before?.sentence === sentence && !before.printAgain === !printAgain) continue;
-      tell(troubleOf(job, sentence, printAgain));
-    }
+      const isKnown = before?.sentence === sentence && !before.printAgain === !printAgain;
+      return isKnown ? [] : [troubleOf(job, sentence, printAgain)];
+    });
+    // the last one covers the others: it is one that somebody can do something about
+    const canHelp = ({ printAgain }: TicketTrouble) => Number(printAgain !== undefined);
+    for (const trouble of news.sort((one, other) => canHelp(one) - canHelp(other))) tell(trouble);
   };
   const takeBack = async (jobId: string) => {
     const job = await readRecord(`${branchCollection("printJobs").path}/${jobId}`).catch(() => undefined);

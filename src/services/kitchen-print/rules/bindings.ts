@@ -20,7 +20,7 @@ export interface PanelPrintV2Binding {
   ipAddress: string;
   port: number;
   leftShiftChars: number;
-  /** When somebody last chose this hardware for it. */
+  /** When somebody last ticked it there, or chose its hardware. */
   chosenAt?: number;
 }
 

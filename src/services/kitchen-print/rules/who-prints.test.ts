@@ -30,6 +30,18 @@ const all = [main, grill, bar];
 
 test.each([
   ["the till that was set up for it", [till("new"), till("front", all)], "front", "front"],
+  [
+    "the one that was ticked last: a computer came back from repair",
+    [
+      till("old", all),
+      till(
+        "new",
+        all.map((own) => ({ ...own, chosenAt: SEVEN })),
+      ),
+    ],
+    "new",
+    "new",
+  ],
   ["one that is on", [till("front", all, off), till("back", all)], "back", "back"],
   [
     "of a network printer the new computer, where the one that was set up has died",

@@ -55,7 +55,10 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
   const isTicked = (counter: Counter) => bindingOf(counter, printer)?.enabled === true;
   const tills = counters.filter(({ isTill }) => isTill);
-  const [ticked, fresh] = [tills.filter(isTicked), tills.filter((till) => !isSetUp(till))];
+  // it was plugged in there last, and a repaired computer still has its tick
+  const chosenAt = (counter: Counter) => bindingOf(counter, printer)?.chosenAt ?? 0;
+  const ticked = tills.filter(isTicked).sort((one, other) => chosenAt(other) - chosenAt(one));
+  const fresh = tills.filter((till) => !isSetUp(till));
   const usual = ticked.length > 0 ? ticked : fresh;
   const standIns = ticked.length > 0 && isInNetwork(printer) ? [...fresh, ...tills] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
@@ -91,8 +94,11 @@ function troubleAt(counter: Counter, printer: Station): Trouble | undefined {
 
 const isKnown = (printer: Station): printer is KitchenPrintV2Printer => printer.connectionType !== undefined;
 
-const isOutdated = ({ chosenAt = 0 }: PanelPrintV2Binding, { replacedAt = 0 }: KitchenPrintV2Printer) =>
-  chosenAt < replacedAt;
+/** The printer was replaced since somebody chose it there. */
+export const isOutdated = (
+  { chosenAt = 0 }: Pick<PanelPrintV2Binding, "chosenAt">,
+  { replacedAt = 0 }: KitchenPrintV2Printer,
+) => chosenAt < replacedAt;
 
 /** The printer as a counter reaches it; nothing where it cannot print there. */
 export function printerHere(
@@ -168,14 +174,13 @@ export interface Kitchen {
 
 /** Why the kitchen gets no tickets, or not all of them, and what to do; empty when it does. */
 export function gapsIn({ printers, counters, groups = [], now }: Kitchen): string {
-  const found = printers.flatMap((printer) =>
-    whoPrints(printer, counters).troubles.map((trouble) => ({ trouble, name: `"${printer.name}"` })),
-  );
-  const unprinted = found.flatMap(({ trouble, name }) => (trouble.kind === "unprinted" ? [name] : []));
+  const found = printers.map((printer) => ({ name: `"${printer.name}"`, ...whoPrints(printer, counters) }));
+  const unprinted = found.filter(({ troubles }) => troubles.some(({ kind }) => kind === "unprinted"));
   const untaken = untakenGroups(printers, groups).map((group) => `"${groupName(group)}"`);
   return [
-    unprinted.length > 0 && `No counter prints ${unprinted.join(", ")} yet: tick it under "Device printers".`,
-    ...found.map(({ trouble, name }) => sentenceOf(trouble, name, now)),
+    unprinted.length > 0 &&
+      `No counter prints ${unprinted.map(({ name }) => name).join(", ")} yet: tick it under "Device printers".`,
+    ...found.flatMap(({ name, troubles }) => troubles.map((trouble) => sentenceOf(trouble, name, now))),
     untaken.length > 0 && `No printer takes what the menu sends to ${untaken.join(", ")}: tick it at one.`,
   ]
     .filter(Boolean)
@@ -183,12 +188,16 @@ export function gapsIn({ printers, counters, groups = [], now }: Kitchen): strin
 }
 
 function sentenceOf(trouble: Trouble, printer: string, now: number): string {
-  if (trouble.kind === "unprinted") return "";
-  const { name } = trouble.counter;
-  if (trouble.kind === "unnamed") return `${name} has no printer for ${printer} yet: pick one.`;
-  if (trouble.kind === "old")
-    return `${name} still prints ${printer} on "${trouble.way}": choose the new one under "Device printers".`;
-  return `${printer} is printed by ${offSince(trouble.counter, now)}. To print it elsewhere, plug it in there and tick it under "Device printers".`;
+  switch (trouble.kind) {
+    case "unprinted":
+      return "";
+    case "unnamed":
+      return `${trouble.counter.name} has no printer for ${printer} yet: pick one.`;
+    case "old":
+      return `${trouble.counter.name} still prints ${printer} on "${trouble.way}": choose the new one under "Device printers".`;
+    case "off":
+      return `${printer} is printed by ${offSince(trouble.counter, now)}. To print it elsewhere, plug it in there and tick it under "Device printers".`;
+  }
 }
 
 /** "Front counter, which is off since 7:10 PM" */

@@ -27,7 +27,12 @@ import {
   sanitizeBinding,
 } from "../../../../services/kitchen-print/rules/bindings";
 import { GROUP_ALL_ID, type KitchenPrintV2Printer } from "../../../../services/kitchen-print/rules/printers";
-import { type Counter, gapsIn, whoPrints } from "../../../../services/kitchen-print/rules/who-prints";
+import {
+  type Counter,
+  gapsIn,
+  isOutdated,
+  whoPrints,
+} from "../../../../services/kitchen-print/rules/who-prints";
 import { createStatus } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { checkBox, switchBox } from "../../../../ui/controls/choices";
@@ -130,7 +135,7 @@ export function createDevicePrinters(redraw: () => void) {
       // with a slow cloud somebody goes on changing them, or those of the next device
       for (const draft of sent) if (drafts.includes(draft)) edited.delete(draft.printerId);
       if (device === picked) isSetUp = sent.length > 0;
-      say(`Saved for ${labelOf(device)}`, "ok");
+      say(`Saved for ${labelOf(device)}.`, "ok");
       await lookAtCounters();
     };
     const tellFailure = (error: unknown) => say(failureText(error), "error");
@@ -161,7 +166,7 @@ export function createDevicePrinters(redraw: () => void) {
           label: printer.isMain ? "Main" : printer.name,
           checked: enabled,
           hint: `${id}${groups > 0 ? ` · ${groups} group(s)` : ""}`,
-          onChange: (checked) => change(id, { enabled: checked }),
+          onChange: (checked) => change(id, checked ? ticked(draft, printer) : { enabled: false }),
         })}
       </header>
       <div class="printers-fields">
@@ -243,6 +248,13 @@ function unsavedText(counters: readonly Counter[] | undefined): string {
 
 const namesOf = (printers: readonly KitchenPrintV2Printer[]) =>
   printers.map(({ name }) => `"${name}"`).join(", ");
+
+/** Whoever ticks a printer that was replaced wants the new one, not what stood there before. */
+function ticked(draft: Draft, printer: KitchenPrintV2Printer): Partial<Draft> {
+  const { connectionType, outputMode, printerName, ipAddress, port } = printer;
+  const way = { connectionType, outputMode, printerName, ipAddress, port };
+  return { ...(isOutdated(draft, printer) && way), enabled: true, chosenAt: currentTime() };
+}
 
 const usualBinding = ({
   id,

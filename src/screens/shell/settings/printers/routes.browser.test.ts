@@ -27,17 +27,18 @@ function openRoutes(groups: readonly ExtraPrintGroup[]) {
 
 test("what somebody types while the printers are being saved stays", async () => {
   const { place, routes, draw } = openRoutes([]);
-  const name = place.querySelector<HTMLInputElement>("#kv2-main-name")!;
-  const type = (text: string) => {
-    name.value = text;
-    name.dispatchEvent(new Event("input", { bubbles: true }));
+  const field = (part: string) => place.querySelector<HTMLInputElement>(`#kv2-main-${part}`)!;
+  const type = (part: string, text: string) => {
+    field(part).value = text;
+    field(part).dispatchEvent(new Event("input", { bubbles: true }));
   };
-  type("Grill");
+  type("name", "Grill");
   const saving = routes.save();
-  type("Grill station");
+  type("name", "Grill station");
   await saving;
   draw();
-  expect([name.value, routes.isChanged()]).toEqual(["Grill station", true]);
+  expect([field("name").value, routes.isChanged()]).toEqual(["Grill station", true]);
+  type("printer", "POS-80");
   await routes.save();
   expect(routes.isChanged()).toBe(false);
 });
