@@ -33,6 +33,8 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   let tender: Tender | undefined;
   // a price that the guest was told holds while he reaches for his wallet
   const fees = getServiceFees();
+  /** Somebody has opened the payment screen for it. */
+  let isPaidBeside = false;
   let said = "";
   const tellNewDue = () => {
     if (!isOpen) return;
@@ -43,7 +45,9 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const end = ordersChanged.listen(() => {
     // a payment is stored ticket by ticket, and in between only some of them are paid
     queueMicrotask(tellNewDue);
-    modal.redraw();
+    // whoever took the money in the payment screen has read there that it is paid
+    if (isPaidBeside && !tender && moneyOfAll(getTickets()).state === "paid") close();
+    else modal.redraw();
   });
   let isOpen = true;
   const close = () => {
@@ -67,7 +71,10 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
     ignoreSecondTap();
   };
   const cash = cashForm(form);
-  const openFullScreen = () => openPaymentWindow(owingOf(getTickets(), order));
+  const openFullScreen = () => {
+    isPaidBeside = true;
+    openPaymentWindow(owingOf(getTickets(), order));
+  };
   const isCardSimulated = readSettings().localCloud?.takesSimulatedCards === true;
   const isAddon = order.isAddon || order.type === "addon";
 
