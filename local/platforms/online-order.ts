@@ -74,15 +74,24 @@ export function onlineOrderService(cloud: Cloud, ownNames: readonly string[]): S
         return sendJson(response, 404, { error });
       }
       try {
+        const sent = isOrder ? await call.text(LONGEST_ORDER) : "";
+        await takeTurn();
         if (!isOrder) return sendText(response, 200, shopAt(place).text);
-        const count = limit(senderOf(call));
-        sendJson(response, 200, await order(await call.text(LONGEST_ORDER), { place, cloud, shopAt, count }));
+        sendJson(response, 200, await order(sent, { place, cloud, shopAt, count: limit(senderOf(call)) }));
       } catch (error) {
         if (error instanceof Unreadable) throw error;
         sendJson(response, 400, { error: messageOf(error) });
       }
     },
   };
+}
+
+let lastTurn = Promise.resolve();
+
+/** Guests are answered one after the other, and between two of them whatever the tills have asked. */
+function takeTurn(): Promise<void> {
+  lastTurn = lastTurn.then(() => new Promise((resolve) => setImmediate(resolve)));
+  return lastTurn;
 }
 
 /** In bytes: several times what a hundred dishes with all their options have. */
