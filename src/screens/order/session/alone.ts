@@ -3,7 +3,7 @@ import type { RestaurantContext } from "../../../services/identity/context";
 import { Brain } from "../../../services/menu/brain";
 import { type BrainEventDetail, brainEvents } from "../../../services/menu/events";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
-import { openView } from "../menu/menu";
+import { openView } from "../menu/open-view";
 import { cart, getState } from "../state";
 import { openAskedOrder } from "./asked";
 

@@ -17,7 +17,7 @@ import { readOrderViews, type View } from "../../../../services/menu/views";
 import { askConfirm } from "../../../../ui/overlays/dialog";
 import { showToast } from "../../../../ui/overlays/toast";
 import { sign } from "../../../../ui/signs";
-import { openBetweenOrders, openView } from "../../menu/menu";
+import { openBetweenOrders, openView } from "../../menu/open-view";
 import { getQuickMenu } from "../../quick/menu";
 import { cart, getState, redraw } from "../../state";
 import { adminModeEnded, selectItem } from "../state";
