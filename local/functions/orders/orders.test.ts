@@ -485,6 +485,13 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   await expect(call("setNoShow", { orderId: "split" })).rejects.toThrow("was split or merged");
 });
 
+test("cash that arrives after its order was voided elsewhere stays on it", async () => {
+  const { orderId } = await place(9, "loc_voided");
+  await call("setNoShow", { orderId });
+  await call("updateOrderPayment", { orderId, paymentType: "cash" });
+  expect(saleOf(stored(orderId) as OrderDoc)).toMatchObject({ kind: "no-show", takings: { cash: 1320 } });
+});
+
 test("refusals say what is wrong", async () => {
   await expect(place(7, "loc_7", {}, [])).rejects.toThrow("The order has no items.");
   await expect(place(7, "loc_7", {}, [{ ...soup, quantity: 1e9 }])).rejects.toThrow("too large");
