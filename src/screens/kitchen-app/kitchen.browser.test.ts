@@ -31,12 +31,24 @@ test("a station without a counter keeps no other one waiting, and an order for l
   // as other programs write it
   await order("earlier", 2, { mergedFrom: null });
   await order("yesterday", DAY + MINUTE, { scheduledFor: Date.now() + 2 * HOUR, kitchenLeadTimeMin: 180 });
+  // cooked by mistake when it was ordered, and then put off
+  await order("put off", 3 * DAY, { scheduledFor: Date.now() });
+  for (const [number, type] of [undefined, "cancel_after_kitchen"].entries()) {
+    await put(`printJobs/put off_kitchen_${number + 1}`, {
+      status: "done",
+      orderId: "put off",
+      kv2PrinterId: "kitchen",
+      requestedAt: Timestamp.fromMillis(Date.now() - 3 * DAY + number),
+      orderPayload: { ...(type && { type }), items: [{ lineId: "put off", name: "Beer", quantity: 1 }] },
+    });
+  }
   await order("tonight", DAY, { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 10 });
 
   vi.useFakeTimers({ toFake: ["setInterval"] });
   const state = await startKitchen(branch, () => {});
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
-  await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", "yesterday_kitchen_1"]);
+  const putOff = [1, 2, 3].map((number) => `put off_kitchen_${number}`);
+  await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
   await expect
     .poll(() => state.trouble)
     .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
@@ -47,7 +59,9 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await expect.poll(() => state.jobs.map(({ status }) => status)).toContain("done");
   await deleteDoc(job);
   await order("later", 0);
-  await expect.poll(asked).toEqual(["earlier_kitchen_1", "later_kitchen_1", "yesterday_kitchen_1"]);
+  await expect
+    .poll(asked)
+    .toEqual(["earlier_kitchen_1", "later_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
 
   const orders = () => state.orders?.map(({ id }) => id);
   expect(orders()).toContain("now");

@@ -1,11 +1,13 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
-import { currentTime } from "../../base/clock";
+import { currentTime, wasClockMoved } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
 import { DAY, HOUR, SECOND } from "../../base/time";
-import { branchCollection } from "../../services/cloud/branch";
+import { delay } from "../../base/wait";
+import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followRecords } from "../../services/cloud/follow";
+import { readMatches } from "../../services/cloud/records";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { readCounters } from "../../services/kitchen-print/counters";
 import type { Job } from "../../services/kitchen-print/jobs/open-jobs";
@@ -17,7 +19,11 @@ import {
   getKitchenPrinters,
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
-import { orderNumberText, sanitizeTicketForPrintJob } from "../../services/kitchen-print/rules/job";
+import {
+  orderNumberText,
+  type PrintJob,
+  sanitizeTicketForPrintJob,
+} from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import {
   beginOfKitchenDay,
@@ -26,6 +32,7 @@ import {
   startOfCooking,
 } from "../../services/kitchen-print/rules/to-cook";
 import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
+import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
@@ -78,8 +85,25 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     complete = new WeakMap();
   });
 
+  /** What the live news do not have: tickets that were asked for just now, and those of an order that was put off. */
+  const beside = new Map<string, Job>();
+  const know = (jobs: readonly Job[]) => {
+    for (const job of jobs) beside.set(job.id, job);
+    const live = kitchen.jobs.filter(({ id }) => !beside.has(id));
+    kitchen.jobs = [...live, ...beside.values()];
+  };
+  /** Answers whether one of them is new to somebody who knows these. */
+  const readTicketsOf = async (order: OrderRow, known: readonly Job[]) => {
+    const found = await readJobsOf([...originsOf(order, kitchen.orders ?? [])]);
+    const ids = new Set(known.map(({ id }) => id));
+    know(found);
+    return found.some(({ id }) => !ids.has(id));
+  };
+
   const look = async () => {
     draw(kitchen);
+    // somebody has set the clock, or the device has slept: what is for tonight would be cooked now
+    while (wasClockMoved()) await delay(SECOND);
     const { orders, jobs } = kitchen;
     if (!orders) return;
     const printers = getKitchenPrinters();
@@ -98,17 +122,33 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
         const missing = missingTickets(order, { printers, jobs, orders, now });
         if (missing.length === 0 && sourcesOf(order).length === 0 && isDue(order))
           complete.set(order, askedOf(order));
-        return missing.map((ticket) => ({ ...ticket, of: orderIdOf(order) }));
+        return missing.map((ticket) => ({ ...ticket, of: order }));
       });
     const troubles = new Map<string, string>();
-    const overtaken = new Set<string>();
+    /** Those whose tickets were read in this look. The next one goes on with what they say. */
+    const read = new Set<OrderRow>();
+    const overtaken = new Set<OrderRow>();
+    const isOvertaken = async (order: OrderRow) => {
+      read.add(order);
+      if (!(await readTicketsOf(order, jobs))) return false;
+      overtaken.add(order);
+      lookInTurn();
+      return true;
+    };
     await findCountersFor(tickets.map(({ printer }) => printer));
     for (const { of, printer, order, number } of tickets) {
-      if (overtaken.has(of)) continue;
+      // the next look is for what has changed meanwhile, too
+      if (overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
       try {
-        const isNew = await ask(`${of}_${printer.id}_${number}`, order, { printer, reason: "kitchen_auto" });
-        // another page was quicker, perhaps with other news of the order: first its tickets have to be known here
-        if (!isNew) overtaken.add(of);
+        // another page may just have asked for the dishes of a bill, by the order that they come from
+        if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) continue;
+        const id = `${orderIdOf(of)}_${printer.id}_${number}`;
+        if (await ask(id, order, { printer, reason: "kitchen_auto" })) continue;
+        // another page was quicker, or the first tickets of an order that was put off are days old
+        if (await isOvertaken(of)) continue;
+        const sentence = `${printer.name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`;
+        troubles.set(printer.id, sentence);
+        overtaken.add(of);
       } catch (error) {
         const reason = messageOf(error);
         troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
@@ -129,10 +169,14 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   ): Promise<boolean> => {
     const { counter: target } = whoPrints(printer, counters);
     if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
-    return queueJob(id, jobFor(order, { printer, reason, copies, from: own.id, target: target.id }));
+    const job = jobFor(order, { printer, reason, copies, from: own.id, target: target.id });
+    const isNew = await queueJob(id, job);
+    // the live news come later: an order that is split meanwhile would be cooked twice
+    if (isNew) know([{ ...job, id, status: "pending", requestedAt: undefined }]);
+    return isNew;
   };
 
-  // one look at a time: the next one sees what this one has asked for
+  // one look at a time: the next one knows what this one has asked for
   let turn = Promise.resolve();
   let isWaiting = false;
   const lookInTurn = () => {
@@ -147,7 +191,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   const follow = (begin: number) =>
     followDay(branch, begin, (day) => {
+      for (const { id } of day.jobs) beside.delete(id);
       Object.assign(kitchen, day);
+      know([]);
       lookInTurn();
     });
   let begin = beginOfKitchenDay(currentTime());
@@ -155,8 +201,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   followKitchenPrinters(branch);
   kitchenPrintersChanged.listen(lookInTurn);
   setInterval(async () => {
+    const isOver = beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime();
     // nobody reloads the page, and each day more would make it slow
-    if (beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime()) {
+    if (isOver && !wasClockMoved()) {
       begin = beginOfKitchenDay(currentTime());
       endDay();
       endDay = follow(begin);
@@ -218,6 +265,12 @@ function followDay(
   return () => {
     for (const end of endings) end();
   };
+}
+
+async function readJobsOf(orderIds: readonly string[]): Promise<Job[]> {
+  const path = branchCollection("printJobs").path;
+  const found = await Promise.all(orderIds.map((orderId) => awaitAnswer(readMatches(path, { orderId }))));
+  return found.flat().map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
 }
 
 function jobFor(

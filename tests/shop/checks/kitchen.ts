@@ -2,9 +2,11 @@ import { readTime } from "../../../src/base/time";
 import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
 import { withoutTakenBack } from "../../../src/services/kitchen-print/rules/late-ticket";
 import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
+import { recordsOf } from "../../../src/services/orders/rules/money/taken";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
+import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/order-row";
 import { isReplaced } from "../../../src/services/orders/rules/state";
-import { unitsOf } from "../book";
+import { type BookedOrder, unitsOf } from "../book";
 import { BRANCH } from "../cloud/cloud";
 import { COLD } from "../cloud/menu";
 import type { Run } from "../day";
@@ -14,6 +16,7 @@ import { ordersInCloud } from "./words";
 /** What a printer of the kitchen was asked for. */
 interface Ticket {
   id: string;
+  orderId: string;
   station: string;
   status: PrintJob["status"];
   items: OrderItem[];
@@ -28,12 +31,13 @@ interface Ticket {
 const STATIONS = ["main", COLD];
 
 /** Each dish was asked for once, and each ticket came out once; of what did not come out each till has told. */
-export function checkKitchen({ shop }: Run): void {
+export function checkKitchen({ shop, book }: Run): void {
   const jobs = shop.cloud
     .find({ collection: `branches/${BRANCH}/printJobs` })
     .map(({ path, fields }) => ({ ...(fields as unknown as StoredJob), id: path.split("/").at(-1)! }));
   const tickets = jobs.map((job) => toTicket(job, jobs));
   checkPapers(shop, tickets);
+  checkAsked(shop, book, tickets);
   const orders = ordersInCloud(shop)
     .filter((order) => !isReplaced(order) && !order.noshow)
     // it is asked for later
@@ -57,6 +61,56 @@ export function checkKitchen({ shop }: Run): void {
         );
     }
   }
+}
+
+/**
+ * A dish that was asked for twice and taken back once is cooked twice: cooks begin when they read it. So what was taken back
+ * makes up for nothing.
+ */
+function checkAsked(shop: Shop, book: readonly BookedOrder[], tickets: readonly Ticket[]): void {
+  const entered = enteredUnits(book);
+  const orders = ordersInCloud(shop);
+  for (const station of STATIONS) {
+    const asked = new Map<string, number>();
+    for (const { orderId, items } of tickets.filter((each) => each.station === station && !each.takesBack)) {
+      for (const item of items.filter((each) => goesTo(station, each))) {
+        const lineId = firstNameOf(item.lineId ?? "", orderId, orders);
+        asked.set(lineId, (asked.get(lineId) ?? 0) + unitsOf(item));
+      }
+    }
+    for (const [lineId, count] of asked) {
+      const most = entered.get(lineId) ?? 0;
+      if (count > most)
+        shop.fault("kitchen", `was asked for ${count} of ${lineId}, and staff entered ${most}, ${station}`);
+    }
+  }
+}
+
+/** By line, how many staff have ever ordered, whatever was taken off again. */
+function enteredUnits(book: readonly BookedOrder[], units = new Map<string, number>()): Map<string, number> {
+  const add = (lineId: string, count: number) => units.set(lineId, (units.get(lineId) ?? 0) + count);
+  for (const { lines, edits, sources } of book) {
+    if (sources) {
+      enteredUnits(sources, units);
+      continue;
+    }
+    for (const { lineId, quantity } of lines) add(lineId, quantity);
+    for (const { line, before = 0, taken } of edits) {
+      const isShared = edits.some(
+        (other) => other.line.lineId === line.lineId && other.taken.till !== taken.till,
+      );
+      // the one that arrives last counts, and may raise again what another till has lowered
+      add(line.lineId, isShared ? line.quantity : Math.max(0, line.quantity - before));
+    }
+  }
+  return units;
+}
+
+/** Two lines of a merged bill may have had one name. */
+function firstNameOf(lineId: string, orderId: string, orders: readonly OrderRow[]): string {
+  const renamed = recordsOf(orders.find((order) => orderIdOf(order) === orderId)?.renamedLines);
+  const before = renamed.find((line) => line.lineId === lineId);
+  return before ? firstNameOf(`${before.before}`, `${before.orderId}`, orders) : lineId;
 }
 
 function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
@@ -93,9 +147,21 @@ function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
   const before = jobs.filter(
     (other) => other !== job && other.orderId === orderId && (readTime(other.claimedAt) ?? out) < out,
   );
-  const left = withoutTakenBack(job, before);
+  // of a cancelled order somebody has left it out
+  const isLeftOut = status === "done" && job.printedAt === undefined;
+  const left =
+    !isLeftOut && withoutTakenBack(job, before, { isMain: station === "main", groupIds: [station] });
   const items = orderPayload.items as OrderItem[];
-  return { id, station, status, items, takesBack, text: textOf(job), late: left ? textOf(left) : "" };
+  return {
+    id,
+    orderId,
+    station,
+    status,
+    items,
+    takesBack,
+    text: textOf(job),
+    late: left ? textOf(left) : "",
+  };
 }
 
 function readTicket(lines: readonly string[]): string {

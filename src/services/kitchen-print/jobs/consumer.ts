@@ -10,6 +10,7 @@ import { areWritesSaved, awaitAnswer, awaitWrite, branchCollection } from "../..
 import { NO_ANSWER } from "../../cloud/client";
 import { changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
+import { getKitchenPrinters } from "../printers";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
@@ -113,7 +114,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           busyPrinters.add(printer);
           if (own.again) noteNextTry(job, policy.deviceId);
           const outcome = await (own.again ? Promise.resolve(true) : claim(job, policy.deviceId, own))
-            .then((isClaimedNow) => (isClaimedNow ? printJob(job, policy, own) : undefined))
+            .then((isClaimedNow) => (isClaimedNow ? printJob(job, policy, known) : undefined))
             .finally(() => {
               busyPrinters.delete(printer);
               look();
@@ -196,9 +197,10 @@ const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 type Outcome = Pick<PrintJob, "status" | "error" | "result">;
 
 /** Answers what the cloud is to hear of it. */
-async function printJob(job: Job, policy: JobPolicy, own: Known): Promise<Outcome> {
+async function printJob(job: Job, policy: JobPolicy, known: ReadonlyMap<string, Known>): Promise<Outcome> {
+  const own = known.get(job.id)!;
   own.paper = "out";
-  const result = await findWanted(job)
+  const result = await findWanted(job, (id) => known.get(id)?.paper === "failed")
     .then(async (wanted) => {
       if (!wanted) return { success: true };
       const order = await findOrder(wanted);
@@ -325,18 +327,22 @@ function finish(job: Job, outcome: Outcome): Promise<void> {
 }
 
 /** Nothing when all of it was taken back while it waited. */
-async function findWanted(job: Job): Promise<Job | undefined> {
+async function findWanted(job: Job, hasFailed: (id: string) => boolean): Promise<Job | undefined> {
   const { requestedAt, orderId, orderPayload } = job;
   const isLate = ageOf({ requestedAt }, currentTime()) > LATE;
-  if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return job;
+  const printerId = kv2PrinterIdFromJob(job);
+  if (!isLate || !orderPayload || printerId === "") return job;
   const found = await awaitAnswer(
     readMatches(branchCollection("printJobs").path, { orderId }),
     PATIENCE,
   ).catch(() => []);
-  const others = found.filter(({ id }) => id !== job.id);
+  // what has just failed here, the cloud may still take for one that is printing
+  const others = found.filter(({ id }) => id !== job.id && !hasFailed(id));
+  const station = getKitchenPrinters().find(({ id }) => id === printerId);
   return withoutTakenBack(
     job,
     others.map(({ fields }) => fields as unknown as PrintJob),
+    station ?? { isMain: true, groupIds: [] },
   );
 }
 

@@ -1,7 +1,8 @@
-import { doc, serverTimestamp } from "firebase/firestore";
+import { serverTimestamp } from "firebase/firestore/lite";
 import { messageOf } from "../../../base/text";
-import { branchCollection, changeTogether } from "../../cloud/branch";
+import { branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
+import { changeRecords, recordAt } from "../../cloud/records";
 import { findHomeBranch } from "../../identity/context";
 import type { PrintJob } from "../rules/job";
 
@@ -18,9 +19,9 @@ export class MaybeQueuedError extends Error {
  */
 export async function queueJob(id: string, job: NewJob, limit?: number): Promise<boolean> {
   // the other device stands where this one does
-  const reference = doc(branchCollection("printJobs", findHomeBranch()), id);
+  const reference = recordAt(`${branchCollection("printJobs", findHomeBranch()).path}/${id}`);
   let isOnItsWay = false;
-  const queue = changeTogether(async (transaction) => {
+  const queue = changeRecords(async (transaction) => {
     if ((await transaction.get(reference)).exists()) return false;
     // the database refuses fields without a value
     const fields = Object.fromEntries(Object.entries(job).filter(([, value]) => value !== undefined));

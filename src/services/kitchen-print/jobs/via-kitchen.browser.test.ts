@@ -15,15 +15,13 @@ beforeAll(async () => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-/** What is sent to the cloud next arrives, and nothing that comes after it. */
+/** What is written to the cloud next arrives, and then it falls silent. */
 function cutAfterNextWrite(): void {
-  const { open } = XMLHttpRequest.prototype;
-  let isCut = false;
-  vi.spyOn(XMLHttpRequest.prototype, "open").mockImplementation(function (this: XMLHttpRequest, method, url) {
-    open.call(this, method, isCut ? "http://localhost:9" : url, true);
-    if (isCut || !String(url).endsWith(":commit")) return;
-    isCut = true;
-    Object.defineProperty(this, "status", { value: 0 });
+  const { json } = Response.prototype;
+  vi.spyOn(Response.prototype, "json").mockImplementation(async function (this: Response) {
+    if (!this.url.endsWith(":commit")) return json.call(this);
+    await own.setFaults({ connection: "silent" });
+    throw new TypeError("Failed to fetch");
   });
 }
 

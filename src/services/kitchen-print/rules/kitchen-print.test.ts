@@ -363,12 +363,28 @@ test("an order that is put off is taken back at once, and asked for when its tim
   // on a page whose clock is a little behind
   clock.now -= MINUTE;
   expect(cook(later)).toEqual([]);
+  // nobody in the kitchen had a page open when it was put off for days
+  clock.now += 48 * HOUR;
+  expect(cook({ ...soup, scheduledFor: clock.now })).toEqual(["kitchen 4: 2 Soup"]);
 });
 
 test.each([
   { name: "taken off before it was read", since: [-1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off one that was read", before: 2, since: [-1], left: ["2 Rings", "1 Fries"] },
   { name: "taken off both", before: 1, since: [-2], left: ["1 Rings", "1 Fries"] },
+  {
+    name: "taken off one that was read in another line",
+    before: 1,
+    line: "c",
+    since: [-1],
+    left: ["2 Rings", "1 Fries"],
+  },
+  {
+    name: "taken off, and stands in two lines",
+    also: ["Rings"],
+    since: [-1],
+    left: ["1 Rings", "1 Rings", "1 Fries"],
+  },
   { name: "taken off before it was read, and wanted again", since: [-1, 1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off elsewhere", since: [-1], at: "bar", left: ["2 Rings", "1 Fries"] },
   // the cook may have it by the ticket of the whole order, and would take it off there
@@ -378,23 +394,35 @@ test.each([
     of: { parentOrderId: "o1" },
     left: ["2 Rings", "1 Fries"],
   },
-])("a late ticket asks for nothing that was $name", ({ before = 0, since, at = "fryer", of = {}, left }) => {
-  const ticket = (requestedAt: number, rings: number, more: object[] = []): Partial<PrintJob> => ({
-    kv2PrinterId: "fryer",
-    status: "done",
-    requestedAt,
-    orderPayload: {
-      ...of,
-      ...(rings < 0 && { type: "cancel_after_kitchen" }),
-      items: [{ lineId: "a", name: "Rings", quantity: Math.abs(rings) }, ...more],
-    },
-  });
-  const others = since.map((rings, place) => ({ ...ticket(3 + place, rings), kv2PrinterId: at }));
-  const late = ticket(2, 2, [{ lineId: "b", name: "Fries", quantity: 1 }]);
-  const wanted = withoutTakenBack(late, [...others, ...(before ? [ticket(1, before)] : [])]);
-  const items = wanted?.orderPayload?.items as { quantity: number; name: string }[];
-  expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);
-});
+])(
+  "a late ticket asks for nothing that was $name",
+  ({ before = 0, line = "a", also = [], since, at = "fryer", of = {}, left }) => {
+    const ticket = (
+      requestedAt: number,
+      rings: number,
+      lineId = "a",
+      more: string[] = [],
+    ): Partial<PrintJob> => ({
+      kv2PrinterId: "fryer",
+      status: "done",
+      requestedAt,
+      orderPayload: {
+        ...of,
+        ...(rings < 0 && { type: "cancel_after_kitchen" }),
+        items: [
+          { lineId, name: "Rings", quantity: Math.abs(rings) },
+          ...more.map((name) => ({ lineId: `more ${name}`, name, quantity: 1 })),
+        ].map((item) => ({ ...item, extraPrinterRoutes: ["fryer"] })),
+      },
+    });
+    const others = since.map((rings, place) => ({ ...ticket(3 + place, rings), kv2PrinterId: at }));
+    const late = ticket(2, 2, "a", [...also, "Fries"]);
+    const read = before ? [ticket(1, before, line)] : [];
+    const wanted = withoutTakenBack(late, [...others, ...read], named("fryer"));
+    const items = wanted?.orderPayload?.items as { quantity: number; name: string }[];
+    expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);
+  },
+);
 
 test.each([
   ["after midnight, while its guest still waits", new Date(2026, 0, 18, 0, 20), {}, 1],

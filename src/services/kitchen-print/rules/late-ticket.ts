@@ -1,19 +1,31 @@
 import { recordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
-import { readLines } from "../../orders/rules/items/line";
+import { type OrderLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { kv2PrinterIdFromJob } from "./bindings";
 import type { PrintJob } from "./job";
+import { readsAlike, type Station } from "./ticket";
 
 const takesBack = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.type === "cancel_after_kitchen";
 
+/** What a cook has read of one dish, in whichever lines of the order it stands. */
+interface Read {
+  line: OrderLine;
+  /** How many he makes by that. */
+  units: number;
+  /** How many were taken back since that he had never heard of. */
+  gone: number;
+}
+
 /**
  * A ticket that comes out late, after others of its order: what its printer was told to take back meanwhile, before it had
- * been asked for it, nobody makes any more. `others` are those of the order. Nothing when none of it is left.
+ * been asked for it, nobody makes any more. A cook takes it off whatever reads the same, so that of two burgers and a late
+ * third one he makes two. `others` are those of the order. Nothing when none of it is left.
  */
 export function withoutTakenBack<Job extends Partial<PrintJob>>(
   late: Job,
   others: readonly Partial<PrintJob>[],
+  station: Station,
 ): Job | undefined {
   const { parentOrderId, mergedFrom } = recordOf(late.orderPayload);
   // the dishes of a split or merged order can stand on the ticket of an earlier one, from which the cook would take them off
@@ -26,19 +38,27 @@ export function withoutTakenBack<Job extends Partial<PrintJob>>(
       ["done", "printing"].includes(job.status ?? "") &&
       !job.orderPayload?.__kitchenReceiptCopy,
   );
-  /** By line: how many stand on its paper, and how many were taken back that did not. */
-  const known = new Map<string, number>();
-  const gone = new Map<string, number>();
+  const dishes: Read[] = [];
+  const readOf = (line: OrderLine): Read => {
+    const known = dishes.find((dish) => readsAlike(dish.line, line, station));
+    if (known) return known;
+    const dish = { line, units: 0, gone: 0 };
+    dishes.push(dish);
+    return dish;
+  };
   for (const job of out.sort((one, other) => timeOf(one) - timeOf(other))) {
-    for (const { lineId, quantity } of readLines(recordOf(job.orderPayload).items)) {
-      const units = (known.get(lineId) ?? 0) + (takesBack(job) ? -quantity : quantity);
-      known.set(lineId, Math.max(0, units));
-      if (units < 0 && timeOf(job) > timeOf(late)) gone.set(lineId, (gone.get(lineId) ?? 0) - units);
+    for (const line of readLines(recordOf(job.orderPayload).items)) {
+      const dish = readOf(line);
+      const units = dish.units + (takesBack(job) ? -line.quantity : line.quantity);
+      dish.units = Math.max(0, units);
+      if (timeOf(job) > timeOf(late)) dish.gone += Math.max(0, -units);
     }
   }
-  if (gone.size === 0) return late;
+  if (dishes.every(({ gone }) => gone === 0)) return late;
   const items = readLines(recordOf(late.orderPayload).items).flatMap((line) => {
-    const quantity = line.quantity - (gone.get(line.lineId) ?? 0);
+    const dish = readOf(line);
+    const quantity = Math.max(0, line.quantity - dish.gone);
+    dish.gone -= line.quantity - quantity;
     return quantity > 0 ? [toOrderItem({ ...line, quantity })] : [];
   });
   return items.length > 0 ? { ...late, orderPayload: { ...late.orderPayload, items } } : undefined;

@@ -8,7 +8,7 @@ import { beganToTake, GROUP_ALL_ID, groupsNamedBy, type KitchenPrintV2Printer } 
 
 /** An order as one kitchen printer prints it: the main one all of it, a station what the menu sends there. */
 
-type Station = Pick<KitchenPrintV2Printer, "isMain" | "groupIds">;
+export type Station = Pick<KitchenPrintV2Printer, "isMain" | "groupIds">;
 
 const takesAll = ({ isMain, groupIds }: Station) => isMain || groupIds.includes(GROUP_ALL_ID);
 

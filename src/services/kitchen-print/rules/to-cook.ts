@@ -60,7 +60,10 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
     const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
     // too large for a job: it printed as it then was, and nobody knows how
     if (own.some(({ orderPayload }) => !orderPayload)) return [];
-    const told = toldTo(printer, kitchen);
+    const told = toldTo(printer, {
+      ...kitchen,
+      jobs: kitchen.jobs.filter((job) => isOfThisTime(job, order, day.now)),
+    });
     const tickets = ticketsOf(changesOf(order, told), order, told);
     return tickets.map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
@@ -93,6 +96,12 @@ function isOfLastNight(order: OrderRow, now: number): boolean {
     .map((time) => readTime(time) ?? 0)
     .filter((time) => time > settledAt);
   return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < endOfLastNight(now);
+}
+
+/** What was made long before the order's time, as it was put off since, is of no use any more. Until then it can be taken back. */
+function isOfThisTime({ requestedAt }: Partial<PrintJob>, order: OrderRow, now: number): boolean {
+  const begin = startOfCooking(order);
+  return begin > now || (readTime(requestedAt) ?? now) > begin - 12 * HOUR;
 }
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
