@@ -98,8 +98,11 @@ export interface DemoTill {
 export async function openDemoTill({
   ordersToday,
   isReadable = false,
+  now = Date.now,
 }: {
   ordersToday?: number;
+  /** The cloud's clock. */
+  now?: () => number;
   /** For a profile, which names functions as the pages do. */
   isReadable?: boolean;
 } = {}): Promise<DemoTill> {
@@ -113,7 +116,8 @@ export async function openDemoTill({
   const local = await startLocal({
     dataDir: join(folder, "data"),
     pagesDir,
-    fill: (database) => seedDemo({ database, now: Date.now(), ordersToday }),
+    now,
+    fill: (database) => seedDemo({ database, now: now(), ordersToday }),
   });
   const browser = await openBrowser();
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });

@@ -9,7 +9,7 @@ import { startDemo } from "./journeys";
 import { tellShell } from "./order-screen";
 
 const { cloud, shareCounter } = await startDemo();
-const takeCounter = shareCounter();
+const takeCounter = shareCounter("Front counter", { isOld: true });
 let page: Page;
 
 beforeEach(async () => {

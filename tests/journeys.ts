@@ -17,6 +17,7 @@ import type { LocalOptions, RunningLocal } from "../local/server/start";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { chooseDevice, logIn, openBrowser } from "./browser";
 import { addRestaurant, deleteOrder, startTestCloud } from "./local-cloud";
+import { growOld } from "./old-device";
 
 declare module "vitest" {
   interface TaskMeta {
@@ -108,8 +109,8 @@ export async function startJourneys(
 interface DemoJourneys extends Journeys {
   /** Signs the counter of this name in, and answers once its board shows orders. */
   openCounter(name?: string, device?: BrowserContext): Promise<Page>;
-  /** See `share()`. */
-  shareCounter(name?: string): () => Promise<Page>;
+  /** See `share()`. An old one has worked for a year. */
+  shareCounter(name?: string, options?: { isOld?: boolean }): () => Promise<Page>;
 }
 
 export async function startDemo(): Promise<DemoJourneys> {
@@ -120,7 +121,12 @@ export async function startDemo(): Promise<DemoJourneys> {
     await page.getByRole("option").first().waitFor();
     return page;
   };
-  const shareCounter = (name?: string) => journeys.share((device) => openCounter(name, device));
+  const shareCounter: DemoJourneys["shareCounter"] = (name, { isOld = false } = {}) =>
+    journeys.share(async (device) => {
+      const page = await openCounter(name, device);
+      if (isOld) await growOld(page);
+      return page;
+    });
   return { ...journeys, openCounter, shareCounter };
 }
 

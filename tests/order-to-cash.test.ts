@@ -3,13 +3,14 @@ import { callAt } from "../local/demo/clock";
 import { BRANCH } from "../local/demo/restaurant";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { Faults } from "../local/switches/switches";
-import { dayKey, startOfDay } from "../src/base/time";
+import { DAY, dayKey, HOUR, startOfDay } from "../src/base/time";
 import { moneyOf } from "../src/services/orders/rules/money/money";
 import type { CloudOrderId, OrderDoc } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
+import { LEFT } from "./old-device";
 
 const { cloud, browser, openCounter, shareCounter } = await startDemo();
-const takeCounter = shareCounter();
+const takeCounter = shareCounter("Front counter", { isOld: true });
 
 const ordersOfCloud = () =>
   cloud.database.query({ collection: `branches/${BRANCH}/orders` }).map(({ fields }) => fields as OrderDoc);
@@ -65,6 +66,15 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await expect.poll(() => stored().paymentStatus).toBe("paid");
   expect([stored().amountPaid, stored().payments?.length]).toEqual([stored().total, 3]);
   await device.close();
+});
+
+test("what an old till could not send last week arrives, and what nobody needs any more leaves it", async () => {
+  const page = await takeCounter();
+  const late = () => ordersOfCloud().find(({ clientOrderId }) => clientOrderId === LEFT.clientOrderId);
+  await expect.poll(() => late()?.orderDayKey).toBe(dayKey(startOfDay(Date.now()) - 6 * DAY + 12 * HOUR));
+  const config = () => cloud.database.get(`branches/${BRANCH}/settings/config`)?.fields.kioskTipPercents;
+  await expect.poll(config).toEqual(LEFT.tipPercents);
+  expect(await page.evaluate(() => Object.keys(localStorage).length)).toBeLessThan(300);
 });
 
 test.each<[string, Faults, "Done" | "Receipt"]>([
