@@ -29,6 +29,7 @@ import {
   saveChosenRestaurant,
   setAccount,
 } from "../identity/context";
+import type { ManagerRestaurantEntry } from "../identity/rules/restaurant-record";
 import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
@@ -52,9 +53,9 @@ import {
 } from "./manager-session";
 import { type DeviceNeed, findNextStep, findStepInto, type NextStep } from "./next-step";
 import type { SignInScreen } from "./screen";
-import { afterStep, type Here, type Stage } from "./stage";
+import { afterStep, type Here, type Shown, type Stage } from "./stage";
 import { leftWorkText, mayLeaveUnsentWork } from "./unsent-work";
-import { createGate } from "./views/gate";
+import { createGate, type Gate } from "./views/gate";
 import { type LoginView, loginView } from "./views/login";
 import { stepView, stripBelow, type Taps } from "./views/steps";
 
@@ -62,192 +63,215 @@ import { stepView, stripBelow, type Taps } from "./views/steps";
 const LOGIN_AFTER = 1.5 * SECOND;
 const CONFIRM_AGAIN_AFTER = 30 * SECOND;
 
+/** The sign-in of this page. What it shows, and for whom, its stage says. */
+interface Page {
+  screen: SignInScreen;
+  need: DeviceNeed;
+  takesOrders: boolean;
+  gate: Gate;
+  stage: Stage;
+  login?: LoginView;
+  /** The question to the cloud that is on its way. */
+  asking?: { uid: string; answer: Promise<LoginFailure | undefined> };
+  nextTry?: ReturnType<typeof setTimeout>;
+  /** Once a former sign-in has ended, where a fresh one is wanted. */
+  ready: Promise<void>;
+}
+
 /**
  * Brings the screen to work. A device that worked before starts at once with what it knows, and the cloud confirms
  * it whenever it can; otherwise the person signs in, a manager chooses the restaurant, and the device is set up.
  */
 export function startOwnSignIn(screen: SignInScreen): void {
   noteBranchOfDrafts();
-  const ways = waysOut(screen);
+  const { auth } = getCloud();
   const isGuest = screen.device === "registered" && isShellDevice() && isWebWithoutDevice();
   const need = isGuest ? "none" : screen.device;
   const takesOrders = isGuest || screen.takesOrders === true;
-  const { auth } = getCloud();
-  const gate = createGate(screen.element);
   const into = need === "registered" ? takeNextRestaurant() : "";
-  let stage: Stage = { shown: { kind: "nothing" }, isAtWork: false, into };
-  let login: LoginView | undefined;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
-  let asking: { uid: string; answer: Promise<LoginFailure | undefined> } | undefined;
-
-  /** Shows the page where it stands now. */
-  function enter(next: Stage): void {
-    const isStart = next.isAtWork && !stage.isAtWork;
-    stage = next;
-    const { shown } = next;
-    if (shown.kind === "startsAnew") startPageAnew();
-    else if (shown.kind === "notOpened") showMessage(NOT_OPENED).then(taps.goBackToWork);
-    else if (shown.kind === "work") gate.open(stripBelow(shown.account, need, taps.goTo));
-    else if (shown.kind === "login") showLogin(shown.failure);
-    else gate.show(shown.kind, (redraw) => stepView(next, taps, redraw));
-    if (isStart) screen.onSignedIn(next.here!, ways.logOut);
-  }
-
-  function showLogin(failure?: LoginFailure): void {
-    gate.show("login", (redraw) => {
-      login = loginView({ ...screen.login, notice: leftWorkText() }, logIn, redraw);
-      return login;
-    });
-    login?.fail(failure);
-  }
-
-  const taps: Taps = {
-    ...ways,
-    goTo: (shown) => enter({ ...stage, shown }),
-    async chooseRestaurant(restaurant) {
-      const { shown, isAtWork } = stage;
-      const uid = textOf(restaurant.uid);
-      const isOther = uid !== getChosenRestaurant();
-      if (shown.kind === "otherRestaurant" && !isOther) return taps.goTo({ ...shown, kind: "work" });
-      if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
-      if (!(await openChosenRestaurant(restaurant))) return;
-      if (isOther && need === "registered" && getStoredDeviceId() !== "") return setDeviceUpFor(uid);
-      if (isOther && isAtWork) stage = { ...stage, into: uid };
-      else saveChosenRestaurant(uid);
-      await proceedAgain();
-    },
-    chooseBranch: (account) => void take({ kind: "work", account, isConfirmed: true }),
-    async bound() {
-      stage = { ...stage, into: "" };
-      await proceedAgain();
-    },
-    async goBackToWork() {
-      taps.goTo({ kind: "waiting" });
-      // else the board's first questions to the cloud would be refused
-      await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
-      startPageAnew();
-    },
-  };
-
-  async function logIn(credentials: Credentials): Promise<LoginFailure | undefined> {
-    // the kit hears nothing of the cloud on a full device, and would call that a missing connection
-    if (!makeRoom()) return FULL;
-    try {
-      await ready;
-      const signingIn = signInWithEmailAndPassword(auth, credentials.email, credentials.password);
-      const { user } = await withLimit(signingIn, 10 * SECOND);
-      const failure = await proceed(user.uid);
-      if (!failure) await persistDesktopCredentials(credentials);
-      return failure;
-    } catch (error) {
-      console.error("[AUTH] Login failed:", error);
-      return loginFailure(error);
-    }
-  }
-
-  /** The form and the kit's report both come here with a new sign-in: they share one answer. */
-  function proceed(uid: string): Promise<LoginFailure | undefined> {
-    if (asking?.uid !== uid) {
-      const answer = askCloud(uid).finally(() => {
-        if (asking?.answer === answer) asking = undefined;
-      });
-      asking = { uid, answer };
-    }
-    return asking.answer;
-  }
-
-  /** After a step: an answer that is already on its way knows nothing of it. */
-  async function proceedAgain(): Promise<void> {
-    // what comes by itself takes no form away from somebody who types into it
-    if (isTyping()) return askAgainLater();
-    await asking?.answer;
-    const user = auth.currentUser;
-    if (user && !isLoggingOut()) await proceed(user.uid);
-  }
-
-  const isTyping = () => stage.shown.kind === "login" && login?.isInUse() === true;
-
-  function askAgainLater(): void {
-    clearTimeout(nextTry);
-    // while another restaurant is being opened, the question would open this one again
-    const isChoosing = () => stage.shown.kind === "otherRestaurant";
-    nextTry = setTimeout(() => (isChoosing() ? askAgainLater() : proceedAgain()), CONFIRM_AGAIN_AFTER);
-  }
-
-  async function askCloud(uid: string): Promise<LoginFailure | undefined> {
-    await forgetFormerAccount(uid);
-    const { into } = stage;
-    const step = await (into === ""
-      ? findNextStep(uid, need, takesOrders)
-      : findStepInto(into, uid, need, takesOrders));
-    // the kit hears of another window's logout only after a while
-    if (auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
-    // another restaurant was chosen meanwhile, for which this is no answer
-    if (into !== stage.into) return undefined;
-    try {
-      return take(step);
-    } catch (error) {
-      return take({ kind: "failed", error });
-    }
-  }
-
-  function take(step: NextStep): LoginFailure | undefined {
-    if (step.kind === "failed") return fail(step.error);
-    if (step.kind === "work" && step.device) cacheDeviceRuntimeBindings(step.device);
-    // a power cut before the device is set up there leaves it to the former restaurant
-    if (step.kind === "setUpDevice" && stage.into !== "") prepareAccount(step.account);
-    const isTakenUp = step.kind === "work" || (step.kind === "setUpDevice" && stage.into === "");
-    enter(afterStep(stage, step, isTakenUp ? takeUp(step.account, need, takesOrders) : undefined));
-    if (step.kind === "work" && !step.isConfirmed) askAgainLater();
-    return undefined;
-  }
-
-  function fail(error: unknown): LoginFailure | undefined {
-    const isOffline = isLikelyTransientNetworkError(error);
-    const failure = !makeRoom() ? FULL : isOffline ? RECONNECT : loginFailure(error);
-    enter(afterStep(stage, { kind: "login", failure }));
-    if (stage.shown.kind !== "login") return undefined;
-    if (isOffline) askAgainLater();
-    return failure;
-  }
-
-  function onReport(user: User | null): void {
-    const { here } = stage;
-    if (isLoggingOut()) return;
-    if (user && (!here || here.uid === user.uid)) {
-      if (isTyping()) askAgainLater();
-      else proceed(user.uid);
-      return;
-    }
-    // what the screen has read of the account goes with the page
-    if (here && user) void forgetFormerAccount(user.uid).finally(startPageAnew);
-    else if (here && noteSignedOut()) startPageAnew();
-    else taps.goTo({ kind: "login" });
-  }
-
+  const stage: Stage = { shown: { kind: "nothing" }, isAtWork: false, into };
   const known = screen.freshLogin || isSignedOut() ? undefined : findAccount();
   if (!findAccount()) forgetLeftDatabaseCopy();
+  const gate = createGate(screen.element);
+  const page: Page = { screen, need, takesOrders, gate, stage, ready: Promise.resolve() };
   setTimeout(() => {
-    if (stage.shown.kind === "nothing") taps.goTo({ kind: known ? "waiting" : "login" });
+    if (page.stage.shown.kind === "nothing") goTo(page, { kind: known ? "waiting" : "login" });
   }, LOGIN_AFTER);
   const branch = known && (need === "none" ? knownBranchOf(known, takesOrders) : known.branch);
   if (known && branch && into === "" && (need !== "registered" || getStoredDeviceId() !== "")) {
-    taps.chooseBranch({ ...known, branch });
+    take(page, { kind: "work", account: { ...known, branch }, isConfirmed: true });
   }
-  const ready = screen.freshLogin ? startAfresh() : Promise.resolve();
-  ready.then(() => onAuthStateChanged(auth, onReport));
-  onRestaurantChosenElsewhere(proceedAgain);
-  onDeviceBoundElsewhere(proceedAgain);
+  if (screen.freshLogin) page.ready = startAfresh();
+  page.ready.then(() => onAuthStateChanged(auth, (user) => onReport(page, user)));
+  onRestaurantChosenElsewhere(() => proceedAgain(page));
+  onDeviceBoundElsewhere(() => proceedAgain(page));
+}
+
+/** From now on the page stands there, and shows it. */
+function enter(page: Page, next: Stage): void {
+  const isStart = next.isAtWork && !page.stage.isAtWork;
+  page.stage = next;
+  const { gate, screen } = page;
+  const { shown } = next;
+  const taps = tapsOf(page);
+  if (shown.kind === "startsAnew") startPageAnew();
+  else if (shown.kind === "notOpened") showMessage(NOT_OPENED).then(taps.goBackToWork);
+  else if (shown.kind === "work") gate.open(stripBelow(shown.account, page.need, taps.goTo));
+  else if (shown.kind === "login") showLogin(page, shown.failure);
+  else gate.show(shown.kind, (redraw) => stepView(next, taps, redraw));
+  if (isStart) screen.onSignedIn(next.here!, taps.logOut);
+}
+
+const goTo = (page: Page, shown: Shown) => enter(page, { ...page.stage, shown });
+
+function showLogin(page: Page, failure?: LoginFailure): void {
+  page.gate.show("login", (redraw) => {
+    const card = { ...page.screen.login, notice: leftWorkText() };
+    page.login = loginView(card, (credentials) => logIn(page, credentials), redraw);
+    return page.login;
+  });
+  page.login?.fail(failure);
+}
+
+const tapsOf = (page: Page): Taps => ({
+  ...waysOut(page.screen),
+  goTo: (shown) => goTo(page, shown),
+  chooseRestaurant: (restaurant) => chooseRestaurant(page, restaurant),
+  chooseBranch: (account) => void take(page, { kind: "work", account, isConfirmed: true }),
+  async bound() {
+    page.stage = { ...page.stage, into: "" };
+    await proceedAgain(page);
+  },
+  async goBackToWork() {
+    goTo(page, { kind: "waiting" });
+    // else the board's first questions to the cloud would be refused
+    await withLimit(openRestaurant(getChosenRestaurant()), 3 * SECOND).catch(() => undefined);
+    startPageAnew();
+  },
+});
+
+async function chooseRestaurant(page: Page, restaurant: ManagerRestaurantEntry): Promise<void> {
+  const { shown, isAtWork } = page.stage;
+  const uid = textOf(restaurant.uid);
+  const isOther = uid !== getChosenRestaurant();
+  if (shown.kind === "otherRestaurant" && !isOther) return goTo(page, { ...shown, kind: "work" });
+  if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
+  if (!(await openChosenRestaurant(restaurant))) return;
+  if (isOther && page.need === "registered" && getStoredDeviceId() !== "") return setDeviceUpFor(uid);
+  if (isOther && isAtWork) page.stage = { ...page.stage, into: uid };
+  else saveChosenRestaurant(uid);
+  await proceedAgain(page);
+}
+
+async function logIn(page: Page, credentials: Credentials): Promise<LoginFailure | undefined> {
+  // the kit hears nothing of the cloud on a full device, and would call that a missing connection
+  if (!makeRoom()) return FULL;
+  try {
+    await page.ready;
+    const signingIn = signInWithEmailAndPassword(getCloud().auth, credentials.email, credentials.password);
+    const { user } = await withLimit(signingIn, 10 * SECOND);
+    const failure = await proceed(page, user.uid);
+    if (!failure) await persistDesktopCredentials(credentials);
+    return failure;
+  } catch (error) {
+    console.error("[AUTH] Login failed:", error);
+    return loginFailure(error);
+  }
+}
+
+/** The form and the kit's report both come here with a new sign-in: they share one answer. */
+function proceed(page: Page, uid: string): Promise<LoginFailure | undefined> {
+  if (page.asking?.uid !== uid) {
+    const answer = askCloud(page, uid).finally(() => {
+      if (page.asking?.answer === answer) delete page.asking;
+    });
+    page.asking = { uid, answer };
+  }
+  return page.asking.answer;
+}
+
+/** After a step: an answer that is already on its way knows nothing of it. */
+async function proceedAgain(page: Page): Promise<void> {
+  // what comes by itself takes no form away from somebody who types into it
+  if (isTyping(page)) return askAgainLater(page);
+  await page.asking?.answer;
+  const user = getCloud().auth.currentUser;
+  if (user && !isLoggingOut()) await proceed(page, user.uid);
+}
+
+const isTyping = ({ stage, login }: Page) => stage.shown.kind === "login" && login?.isInUse() === true;
+
+function askAgainLater(page: Page): void {
+  clearTimeout(page.nextTry);
+  page.nextTry = setTimeout(() => {
+    // while another restaurant is being opened, the question would open this one again
+    if (page.stage.shown.kind === "otherRestaurant") askAgainLater(page);
+    else proceedAgain(page);
+  }, CONFIRM_AGAIN_AFTER);
+}
+
+async function askCloud(page: Page, uid: string): Promise<LoginFailure | undefined> {
+  await forgetFormerAccount(uid);
+  const { need, takesOrders } = page;
+  const { into } = page.stage;
+  const step = await (into === ""
+    ? findNextStep(uid, need, takesOrders)
+    : findStepInto(into, uid, need, takesOrders));
+  // the kit hears of another window's logout only after a while
+  if (getCloud().auth.currentUser?.uid !== uid || isLoggingOut() || isForgotten()) return undefined;
+  // another restaurant was chosen meanwhile, for which this is no answer
+  if (into !== page.stage.into) return undefined;
+  try {
+    return take(page, step);
+  } catch (error) {
+    return take(page, { kind: "failed", error });
+  }
+}
+
+function take(page: Page, step: NextStep): LoginFailure | undefined {
+  const { stage } = page;
+  if (step.kind === "failed") return fail(page, step.error);
+  if (step.kind === "work" && step.device) cacheDeviceRuntimeBindings(step.device);
+  // a power cut before the device is set up there leaves it to the former restaurant
+  if (step.kind === "setUpDevice" && stage.into !== "") prepareAccount(step.account);
+  const isTakenUp = step.kind === "work" || (step.kind === "setUpDevice" && stage.into === "");
+  enter(page, afterStep(stage, step, isTakenUp ? takeUp(page, step.account) : undefined));
+  if (step.kind === "work" && !step.isConfirmed) askAgainLater(page);
+  return undefined;
+}
+
+function fail(page: Page, error: unknown): LoginFailure | undefined {
+  const isOffline = isLikelyTransientNetworkError(error);
+  const failure = !makeRoom() ? FULL : isOffline ? RECONNECT : loginFailure(error);
+  enter(page, afterStep(page.stage, { kind: "login", failure }));
+  if (page.stage.shown.kind !== "login") return undefined;
+  if (isOffline) askAgainLater(page);
+  return failure;
 }
 
 /** From now on this device works for the account. */
-function takeUp(account: Account, need: DeviceNeed, takesOrders: boolean): Here {
+function takeUp({ need, takesOrders }: Page, account: Account): Here {
   setAccount(account);
   keepDatabaseCopy();
   const { uid, branch } = account;
   if (need === "none") noteChosenBranch(branch, takesOrders);
   const deviceId = need === "registered" ? getStoredDeviceId() : "";
   return { uid, branch, deviceId, isVisitOver: isVisitOver() };
+}
+
+/** The kit says who is signed in. */
+function onReport(page: Page, user: User | null): void {
+  const { here } = page.stage;
+  if (isLoggingOut()) return;
+  if (user && (!here || here.uid === user.uid)) {
+    if (isTyping(page)) askAgainLater(page);
+    else proceed(page, user.uid);
+    return;
+  }
+  // what the screen has read of the account goes with the page
+  if (here && user) void forgetFormerAccount(user.uid).finally(startPageAnew);
+  else if (here && noteSignedOut()) startPageAnew();
+  else goTo(page, { kind: "login" });
 }
 
 /** The first one asks for the PIN of somebody who may. */

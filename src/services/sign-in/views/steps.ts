@@ -24,8 +24,8 @@ export interface Taps {
   /** The other restaurant is not taken up after all. */
   goBackToWork(): void;
   /** Asks for the PIN of somebody who may; `leave` asks for none. */
-  logOut(): void;
-  leave(): void;
+  logOut(): Promise<void>;
+  leave(): Promise<void>;
 }
 
 export function stepView({ shown, isAtWork, into }: Stage, on: Taps, redraw: () => void): GateView {
