@@ -21,19 +21,22 @@ const QUERIES = "targets";
 const DOCUMENTS = ["remoteDocumentsV14", "targetDocuments"];
 
 /**
- * For a window that has not used the copy yet: takes the orders of weeks out of it, which would keep the board waiting for a
- * minute. What is unsent stays. While another window uses the copy nothing happens, as the kit there knows what is in it.
+ * For a window that has not used the copy yet: takes out of it what keeps growing. The orders of weeks would keep the board
+ * waiting for a minute. What is unsent stays. While another window uses the copy nothing happens, as the kit there knows what
+ * is in it.
  */
-export async function emptyLargeCopy(): Promise<void> {
+export async function tidyCopy(): Promise<void> {
   const copy = await openCopy();
   if (!copy) return;
   try {
     const transaction = copy.transaction([SIZE, WINDOWS, QUERIES, ...DOCUMENTS], "readwrite");
+    const windows: KitWindow[] = await answerOf(transaction.objectStore(WINDOWS).getAll());
+    if (windows.some(isOpen)) return;
+    // what windows tell each other of their queries: each day leaves some
+    for (const key of keysWith("firestore_targets_")) remove(key);
     const size = transaction.objectStore(SIZE);
     const { byteSize } = await answerOf(size.get(`${SIZE}Key`));
     if (byteSize <= MOST) return;
-    const windows: KitWindow[] = await answerOf(transaction.objectStore(WINDOWS).getAll());
-    if (windows.some(isOpen)) return;
     for (const name of DOCUMENTS) transaction.objectStore(name).clear();
     size.put({ byteSize: 0 }, `${SIZE}Key`);
     // a query that goes on where it stopped is told only what is new: these begin anew
@@ -41,10 +44,8 @@ export async function emptyLargeCopy(): Promise<void> {
     const anew = { resumeToken: "", readTime: never, lastLimboFreeSnapshotVersion: never };
     const queries = transaction.objectStore(QUERIES);
     for (const query of await answerOf(queries.getAll())) queries.put({ ...query, ...anew });
-    // what windows have told each other of these queries: each day leaves some
-    for (const key of keysWith("firestore_targets_")) remove(key);
   } finally {
-    // only once all is written
+    // it stays open until all is written
     copy.close();
   }
 }

@@ -7,7 +7,7 @@ import {
 import { isServedHere } from "../platform/place";
 import { startSwitches } from "../platform/start-settings";
 import { type Cloud, startCloud } from "./client";
-import { COPY_SIZE, emptyLargeCopy } from "./copy";
+import { COPY_SIZE, tidyCopy } from "./copy";
 
 /**
  * Connects a screen that has to work without the network: the database keeps a copy on the device. The shell and
@@ -19,7 +19,7 @@ export function startOfflineCloud(): Cloud {
   navigator.storage?.persist().catch(() => undefined);
   const tabManager = sharesCopy() ? persistentMultipleTabManager() : persistentSingleTabManager({});
   const localCache = persistentLocalCache({ tabManager, cacheSizeBytes: COPY_SIZE });
-  beforeOpening(localCache, emptyLargeCopy);
+  beforeOpening(localCache, tidyCopy);
   return startCloud({
     localCache,
     // what the desktop host puts between its pages and the network holds back answers that stay open
