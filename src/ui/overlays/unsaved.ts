@@ -3,9 +3,11 @@ import { askConfirm, DISCARD } from "./dialog";
 /** What has been entered and not saved, by those that know. */
 const entries = new Set<() => boolean>();
 
+export const isAnyUnsaved = () => [...entries].some((isUnsaved) => isUnsaved());
+
 if (typeof addEventListener === "function") {
   addEventListener("beforeunload", (event) => {
-    if ([...entries].some((isUnsaved) => isUnsaved())) event.preventDefault();
+    if (isAnyUnsaved()) event.preventDefault();
   });
 }
 
@@ -17,7 +19,7 @@ interface GuardedEntry {
 
 /** For what ends the page with all that stands on it: to be asked before anything is lost. */
 export async function mayDiscardAll(): Promise<boolean> {
-  return ![...entries].some((isUnsaved) => isUnsaved()) || askConfirm(DISCARD);
+  return !isAnyUnsaved() || askConfirm(DISCARD);
 }
 
 /** From now on the browser asks before it leaves the page, as long as this entry is unsaved. */

@@ -1,16 +1,48 @@
+import { messageOf } from "../../../base/text";
+import { MINUTE, SECOND } from "../../../base/time";
+import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
 import { showPanelWarningBanner } from "./warning-banner";
 
+/** In this window, when it last started anew by itself. */
+const STARTED_ANEW = "ps:startedAnewAt:v1";
+
 /**
- * The kit for the cloud's database gives up for good when it finds no room on the device. Until the next start this
- * counter then hears of no order and prints no ticket, and looks as if all were well.
+ * The kit for the cloud's database gives up for good when it finds no room on the device, or when the browser has lost the
+ * device's copy, as some do while they sleep. Until the next start this counter hears late of what others do, and looks as
+ * if all were well. So it starts anew by itself. Where that has not helped, somebody has to know.
  */
-export function tellOfDeadDatabase(): void {
-  addEventListener("error", function tell({ message }) {
-    if (!/INTERNAL ASSERTION FAILED/.test(message)) return;
-    removeEventListener("error", tell);
-    showPanelWarningBanner(
-      "This counter gets no news and prints no kitchen tickets. Restart it. If this comes back, its storage is full: contact support.",
-      { persist: false },
-    );
-  });
+export function endDeadDatabase(): void {
+  const hear = (message: string) => {
+    if (!/INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(message)) return;
+    removeEventListener("error", hearError);
+    removeEventListener("unhandledrejection", hearRejection);
+    const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
+    if (age >= 0 && age < 10 * MINUTE) {
+      showPanelWarningBanner(
+        "This counter gets no news. Restart it. If this comes back, its storage is full: contact support.",
+        { persist: false },
+      );
+    } else startAnewOnceIdle();
+  };
+  const hearError = ({ message }: ErrorEvent) => hear(message);
+  const hearRejection = ({ reason }: PromiseRejectionEvent) => hear(messageOf(reason));
+  addEventListener("error", hearError);
+  addEventListener("unhandledrejection", hearRejection);
+}
+
+function startAnewOnceIdle(): void {
+  let touchedAt = performance.now();
+  for (const touch of ["pointerdown", "keydown"])
+    addEventListener(touch, () => (touchedAt = performance.now()), true);
+  setInterval(() => {
+    if (performance.now() - touchedAt < 20 * SECOND || isAnythingOpen()) return;
+    sessionStorage.setItem(STARTED_ANEW, `${Date.now()}`);
+    location.reload();
+  }, 5 * SECOND);
+}
+
+/** What is closed in the shell stays loaded, and cannot be reached. */
+function isAnythingOpen(): boolean {
+  const parts = [...document.querySelectorAll("[aria-modal='true'], iframe")];
+  return isAnyUnsaved() || parts.some((part) => !part.closest("[inert]") && part.getClientRects().length > 0);
 }

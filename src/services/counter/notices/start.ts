@@ -1,5 +1,5 @@
 import type { CounterPage } from "../page";
-import { tellOfDeadDatabase } from "./dead-database";
+import { endDeadDatabase } from "./dead-database";
 import { tellHowWorkEnds } from "./how-work-ends";
 import { tellOfLateOrders } from "./late-orders";
 import { tellOfLostOrders } from "./lost-orders";
@@ -22,6 +22,6 @@ export function startNotices(page: CounterPage): void {
   tellOfLateOrders();
   tellOfLostOrders();
   tellHowWorkEnds();
-  tellOfDeadDatabase();
+  endDeadDatabase();
   tellOfMissingTaxRate();
 }

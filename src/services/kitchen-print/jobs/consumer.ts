@@ -277,11 +277,13 @@ function note(job: Job, news: (marks: Marks) => object): void {
 function tellCloud(job: Job, news: (marks: Marks) => object): Promise<void> {
   const reference = refOf(job);
   const write = async () => updateDoc<object, object>(reference, news(kit));
-  return awaitWrite(write()).catch(() =>
-    changeRecords(async (transaction) => {
+  return awaitWrite(write()).catch((error) => {
+    // then the page has to start anew, too
+    if (/IndexedDB/.test(messageOf(error))) reportError(error);
+    return changeRecords(async (transaction) => {
       transaction.update(recordAt(reference.path), news(plain));
-    }),
-  );
+    });
+  });
 }
 
 /** Ends a job that nobody is printing any more, and answers whether it was still open. */
