@@ -1,6 +1,6 @@
 import { createSignal } from "../../base/signal";
 import { messageOf, textOf } from "../../base/text";
-import { SECOND } from "../../base/time";
+import { readTime, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { followDocument } from "../cloud/follow";
@@ -33,23 +33,30 @@ export const isOtherComputer = (): boolean | undefined => isOther;
 export function followOtherComputer(): () => void {
   const deviceId = getStoredDeviceId();
   if (deviceId === "") return () => {};
-  const take = (next: boolean) => {
+  const path = `${branchCollection("devices").path}/${deviceId}`;
+  let end: (() => void) | undefined = () => {};
+  let newest = 0;
+  const take = ({ chosenBy, updatedAt }: Record<string, unknown> = {}) => {
+    const at = readTime(updatedAt) ?? 0;
+    if (at < newest) return;
+    newest = at;
+    const next = textOf(chosenBy) !== "" && textOf(chosenBy) !== getPanelDeviceId();
     const isNews = next !== isOther;
     isOther = next;
     if (isNews) otherComputerChanged.emit();
   };
-  // without an answer the device goes on as it was
-  const timer = setTimeout(() => take(isOther ?? false), 5 * SECOND);
-  const end = followDocument(
-    `${branchCollection("devices").path}/${deviceId}`,
-    (device) => {
-      const chosenBy = textOf(device.get("chosenBy"));
-      take(chosenBy !== "" && chosenBy !== getPanelDeviceId());
-    },
-    (error) => console.warn("[DEVICE] listener error:", messageOf(error)),
-  );
+  const warn = (error: unknown) => console.warn("[DEVICE] Which computer it is now:", messageOf(error));
+  // for a while after a start the kit passes its old copy off as news; without an answer the device goes on as it was
+  const asked = import("../cloud/records").then(({ readRecord }) => readRecord(path));
+  void withLimit(asked, 5 * SECOND)
+    .catch(warn)
+    .then((record) => {
+      if (!end) return;
+      take(record ?? {});
+      end = followDocument(path, (device) => take(device.data()), warn);
+    });
   return () => {
-    clearTimeout(timer);
-    end();
+    end?.();
+    end = undefined;
   };
 }

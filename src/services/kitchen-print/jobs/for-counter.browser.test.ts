@@ -3,6 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
+import { selectDeviceForSetup } from "../../devices/setup";
 import { storeOwnPrinter } from "../../printing/own-printer";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
@@ -91,5 +92,20 @@ test("a receipt that another program asks the till for comes out of the till's o
   await expect.poll(async () => (await getDoc(till.job)).get("status")).toMatch(/done|error/);
   expect((await getDoc(till.job)).data()).toMatchObject({ status: "done" });
   expect(printed).toHaveBeenCalledTimes(1);
+  stop();
+});
+
+test("a computer that is back from repair leaves new tickets to the one that has its name now", async () => {
+  const device = doc(branchCollection("devices"), "till");
+  await setDoc(device, { type: "register", chosenBy: "another browser" });
+  const { till: late, stop: stopLate } = await loadTill("left lying", { prints: "grill", status: "pending" });
+  const fresh = { prints: "grill", status: "pending", requestedAt: serverTimestamp() };
+  const { till, stop } = await loadTill("new", fresh);
+  const triesOf = async ({ job }: typeof till) => (await getDoc(job)).get("attempts");
+  await expect.poll(() => triesOf(late)).toBe(1);
+  expect(await triesOf(till)).toBeUndefined();
+  await selectDeviceForSetup({ id: "till", branchCode: localStorage.restaurantBranch });
+  await expect.poll(() => triesOf(till)).toBe(1);
+  stopLate();
   stop();
 });
