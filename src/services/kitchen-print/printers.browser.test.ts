@@ -1,11 +1,12 @@
 import { doc, getDocFromServer, setDoc } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { branchCollection } from "../cloud/branch";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
 import { saveBindings } from "./bindings";
 import { findTicketGap } from "./counters";
-import { saveKitchenPrinters, takeKitchenPrinters } from "./printers";
+import { printToPrinter } from "./print";
+import { getKitchenPrinters, saveKitchenPrinters, takeKitchenPrinters } from "./printers";
 
 beforeAll(async () => {
   const { uid, branch } = await signInForTest();
@@ -36,4 +37,19 @@ test("who plugs a station in at one counter hears that its tickets would go to a
   await setDoc(doc(devices, "front"), { type: "register" });
   await saveBindings("front", { bindings: [{ printerId: "kitchen", enabled: true, ...usb }] });
   expect(await findTicketGap()).toBe('No counter prints "Pass" yet: tick it under "Device printers".');
+});
+
+test.each([
+  ["one copy of two came out, so the cook has it", [false, true], true],
+  ["no copy came out", [false, false], false],
+])("a ticket is told as missing only when no paper came: %s", async (_, answers, success) => {
+  const answer = vi.fn();
+  for (const isPrinted of answers) answer.mockResolvedValueOnce(Response.json({ success: isPrinted }));
+  vi.stubGlobal("fetch", answer);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const grill = { id: "grill", copies: 2, connectionType: "network", ipAddress: "192.168.1.60" };
+  takeKitchenPrinters({ kitchenPrintV2Printers: [grill] });
+  const ticket = printToPrinter({ items: [{ name: "Burger" }] }, getKitchenPrinters()[0]);
+  expect(await ticket).toMatchObject({ success });
+  expect(answer).toHaveBeenCalledTimes(2);
 });

@@ -79,6 +79,10 @@ const half = (paymentId: string) => ({ paymentId, applyAmount: 5, amount: 5 });
 const queueHalf: Step = () => {
   queuePayment({ clientOrderId: "loc_1", paymentType: "cash", paymentDetails: half("here") });
 };
+const refusePayment: Step = () => {
+  const [task] = listTasks(QUEUES.payments);
+  writeTask(QUEUES.payments, { ...task!, deadAt: task!.createdAt, isRefused: true });
+};
 /** The second one has the name that comes first. */
 const queueParts: Step = () => {
   const serviceFees = [{ id: "fee_1", name: "Fee", type: "fixed", value: 1.5, amount: 1.5 }];
@@ -180,6 +184,11 @@ test.each<[string, Step[], string]>([
   [
     "half was paid, and only its answer is missing",
     [take, queueHalf, cloud(copy(1, { amountPaid: 5, remainingDue: 5, payments: [half("here")] }))],
+    "K1 10 pending, 5 due",
+  ],
+  [
+    "half was paid in cash, which the cloud refuses: it is in the drawer",
+    [cloud(copy(1)), queueHalf, refusePayment, cloud(copy(2))],
     "K1 10 pending, 5 due",
   ],
   [

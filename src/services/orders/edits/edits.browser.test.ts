@@ -174,6 +174,23 @@ test("a change and a void that have waited for the network keep the time at whic
   expect(readTime((await read("gone at night")).noshowAt)).toBe(before);
 });
 
+test.each([
+  ["waits for the change that whoever voided the order saw", "unavailable", 3],
+  ["does not wait for a change that the cloud has refused", "invalid-argument", 2],
+] as const)("a void %s", async (id, code, dishes) => {
+  const row = await order(id);
+  await restaurant.setFaults({
+    calls: [{ name: "updateOrderItemsInline", refuse: "Not now.", code, times: 1 }],
+  });
+  const edit = { startItems: [soup, tea], items: [soup, tea, cake], editedReason: "", editedSource: "" };
+  queueEdit({ orderId: id as CloudOrderId, ...edit });
+  await getEditOutbox().flush();
+  queueVoid(row, { ...row, items: edit.items });
+  await getVoidOutbox().flush();
+  await expect.poll(() => read(id), { timeout: 5_000 }).toMatchObject({ noshow: true });
+  expect((await read(id)).items).toHaveLength(dishes);
+});
+
 test("a cloud that takes what an edit leaves out for empty keeps the guest's name and time", async () => {
   const guest = { customerName: "Ann", orderType: "pickup", scheduledFor: 1_800_000_000_000 };
   const { scheduledFor, ...others } = guest;
@@ -184,10 +201,13 @@ test("a cloud that takes what an edit leaves out for empty keeps the guest's nam
   expect(JSON.parse(String(asked.at(-1))).data).toMatchObject({ ...guest, ...said, deliveryAddress: "" });
 });
 
-test("a discount and a ready time that come late undo none of another till, and whoever gave them hears so", async () => {
-  const row = await order("late", { customerName: "Ann" });
+test.each([
+  ["late", false],
+  ["late, with an answer that gets lost,", true],
+])("a discount and a time that come %s undo no others, and their giver hears so", async (id, loseAnswer) => {
+  const row = await order(id, { customerName: "Ann" });
   const edit = {
-    orderId: "late" as CloudOrderId,
+    orderId: id as CloudOrderId,
     startItems: row.items!,
     editedReason: "",
     editedSource: "",
@@ -202,9 +222,13 @@ test("a discount and a ready time that come late undo none of another till, and 
   await sendEdit({ ...edit, items: row.items!, ...theirs });
   const said = { ...ours, customerName: "Bo" };
   const late = { ...edit, items: [...row.items!, cake], ...said, detailsBefore: detailsBefore(row, said) };
-  const { unsaved } = await sendEdit(late);
+  const sent = { ...late, idempotencyKey: id };
+  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", loseAnswer }] });
+  const keep = (more: object) => Object.assign(sent, more);
+  const { unsaved } = await sendEdit(sent, keep).catch(() => sendEdit(sent));
+  await restaurant.setFaults({});
   expect(unsaved).toEqual(["Others have changed the order meanwhile. Not saved: ready time, discount."]);
-  expect(await read("late")).toMatchObject({ ...theirs, customerName: "Bo", items: [{}, {}, {}] });
+  expect(await read(id)).toMatchObject({ ...theirs, customerName: "Bo", items: [{}, {}, {}] });
 });
 
 test("two tills each change a line of an order from another program, which names no lines", async () => {

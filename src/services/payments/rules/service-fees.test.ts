@@ -62,6 +62,17 @@ test("what was added to a paid order costs no further fee, and several tickets o
   expect([due, fees.map(({ amount }) => amount)]).toEqual([4320 + 150 + 130, [1.5, 1.3]]);
 });
 
+test.each([
+  ["with its fee", 1.5, []],
+  ["without one", 0, [1.5, 0.65]],
+])("a ticket that was added to an order that was paid %s", (_, amount, amounts) => {
+  const total = 21.6 + amount;
+  const fee = { id: "a", name: "A", type: "fixed" as const, value: amount, amount };
+  const paid = { ...order, total, amountPaid: total, paymentStatus: "paid", serviceFees: [fee] };
+  const { fees } = dueOfAll([paid, { ...order, total: 21.6 }], "card", configured);
+  expect(fees.map((fee) => fee.amount)).toEqual(amounts);
+});
+
 test.each<[string, OrderDoc, Tender, number[]]>([
   ["card: both, the percentage of the order with tax", order, "card", [1.5, 0.65]],
   ["cash", order, "cash", [1.5]],
