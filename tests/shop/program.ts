@@ -10,7 +10,7 @@ const STAND_INS = [
   { find: /^node:(crypto|net|os|http|util)$/, replacement: here("cloud/node.ts") },
   { find: /^\.\.\/database$/, replacement: here("cloud/database.ts") },
   {
-    find: /^.*\/(permissions\/shell-gate|overlays\/(dialog|toast)|warning-banner)$/,
+    find: /^.*\/(permissions\/shell-gate|overlays\/(dialog|toast|unsaved)|warning-banner)$/,
     replacement: here("screens/people.ts"),
   },
 ];
