@@ -5,11 +5,13 @@ import { forgetPin, type KnownPin, listKeptPins } from "./device-pins";
 
 /**
  * Forgets the PINs of employees who were switched off, or got another role or PIN, at another computer: in an outage this
- * device would go on opening for them. Without an answer all stays. Says whether it has forgotten any. The PIN with the mark
- * given here has just been accepted.
+ * device would go on opening for them. Without an answer all stays. Says whether it has forgotten any. The cloud has just
+ * accepted the PIN given here: it is forgotten, too, if its employee had another role when the device came to know it.
  */
-export async function forgetOutdatedPins(acceptedMark?: string): Promise<boolean> {
-  const kept = listKeptPins().filter(({ pinMark }) => pinMark !== acceptedMark);
+export async function forgetOutdatedPins(accepted?: KnownPin): Promise<boolean> {
+  const isCurrent = ({ pinMark, employee }: KnownPin) =>
+    pinMark === accepted?.pinMark && employee.roleId === accepted.employee.roleId;
+  const kept = listKeptPins().filter((known) => !isCurrent(known));
   if (kept.length === 0) return false;
   try {
     const { readRecord } = await import("../cloud/records");

@@ -187,6 +187,21 @@ test("a PIN that was replaced elsewhere, and the deployment's, make room for the
   vi.useRealTimers();
 });
 
+test("whoever has a smaller role by now keeps none of the old one's rights in an outage", async () => {
+  await setDoc(doc(branchCollection("roles"), "runner"), { permissions: { stock: true } });
+  expect(await enter("ab1234", psRequirePin("void"))).toBe("Ann");
+  await callFunction("upsertEmployee", { ...ann, roleId: "runner" });
+  expect(await enter("ab1234", psRequirePin("stock"))).toBe("Ann");
+  await expect
+    .poll(() => listKeptPins().map(({ employee }) => employee.roleId))
+    .toEqual(["runner", "runner"]);
+  isOffline = true;
+  expect(await enter("ab1234", psRequirePin("void"))).toContain("not used");
+  isOffline = false;
+  expect(await enter("ab1234", psRequirePin("stock"))).toBe("Ann");
+  await callFunction("upsertEmployee", ann);
+});
+
 test("each of two prompts at once takes its own PIN, and the second employee is then at work", async () => {
   const prompts = [
     promptPinForPermission("changeView"),

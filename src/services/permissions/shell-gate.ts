@@ -65,10 +65,11 @@ async function check(
     const approval = approvalOf(answer, request);
     if (!approval) return { refused: answer.error || INVALID };
     const { employee, pinMark } = approval;
-    const keep = () => keepOnDevice(pin, key, { employee, pinMark, pinSetAt: answer.pinSetAt });
+    const accepted = { employee, pinMark, pinSetAt: answer.pinSetAt };
+    const keep = () => keepOnDevice(pin, key, accepted);
     await keep();
     // who has left must not go on holding the place of the one PIN that is kept for good
-    forgetOutdatedPins(pinMark).then((hasForgotten) => (hasForgotten ? keep() : undefined));
+    forgetOutdatedPins(accepted).then((hasForgotten) => (hasForgotten ? keep() : undefined));
     if (!canKeepPins) sayOnlineOnly();
     else if (isFirst && isDeviceBound())
       showToast("Local PIN synced for this device.", "success", { ttlMs: 2_200 });
