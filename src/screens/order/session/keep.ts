@@ -6,7 +6,7 @@ import { clearWhenTaken } from "../../../services/orders/hand-over";
 import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { cart, change, getState, type OrderScreen, onDraw, type Preset, type Session } from "../state";
 import { discountOf } from "./discount";
-import { clearOrder, endLeftOrder, newOrderKey } from "./leave";
+import { clearOrder, endLeftOrder, newOrderKey, touchOrder } from "./leave";
 
 /**
  * Brings the order back after a reload, as far as it was: its lines come with the cart. Only an exemption
@@ -33,7 +33,7 @@ export function keepOrder(): void {
   endLeftOrder();
   // before the finger of whoever comes back moves anything; the first touch may be sooner, where the till has slept
   setInterval(endLeftOrder, MINUTE);
-  addEventListener("pointerdown", endLeftOrder, { capture: true });
+  addEventListener("pointerdown", touchOrder, { capture: true });
   onDraw(store);
 }
 

@@ -74,4 +74,10 @@ test("what was said for a guest who has gone is not the next one's, and no time 
   cart.set([]);
   await touchAt(now + 28 * HOUR);
   expect(getState()).toMatchObject({ readyAt: undefined, discount: undefined });
+  // an hour later somebody is in the middle of the first dish
+  await touchAt(now + 28.9 * HOUR);
+  change({ picks: firstPicks(getQuickMenu()!) });
+  tapQuickCard({ id: "tea" });
+  await touchAt(now + 29.1 * HOUR);
+  expect(getState().picks?.path).toEqual(["drinks", "tea"]);
 });

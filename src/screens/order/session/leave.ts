@@ -1,4 +1,5 @@
 import { randomUuid } from "../../../base/ids";
+import { HOUR } from "../../../base/time";
 import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import { isUnchanged } from "../../../services/counter/save-edit";
 import { WALK_IN } from "../../../services/orders/rules/customer-info";
@@ -41,8 +42,17 @@ export function clearOrder(session: Session = { nonce: getState().session.nonce,
  */
 export function endLeftOrder(): void {
   const { session, isAdminMode } = getState();
-  const isLeft = session.mode === "new" && cart.lines.length === 0 && cart.isOld;
+  const isUntouched = cart.isOld && Math.abs(Date.now() - touchedAt) >= HOUR;
+  const isLeft = session.mode === "new" && cart.lines.length === 0 && isUntouched;
   if (isLeft && !isInRegister && !isAdminMode && !isAsleep()) clearOrder();
+}
+
+/** The cart knows of what was said and put into it, but not of a dish whose size is still being chosen. */
+let touchedAt = 0;
+
+export function touchOrder(): void {
+  endLeftOrder();
+  touchedAt = Date.now();
 }
 
 /** Back, or Cancel while an order is changed. */
