@@ -8,6 +8,7 @@ import { extractMenu } from "./rules/menu-bundle";
 import type { MenuCard } from "./rules/menu-types";
 import { listCards, priceOf } from "./rules/prices";
 import type { QuickRecords } from "./rules/quick/quick-changes";
+import { rankOf } from "./rules/quick/quick-levels";
 
 /** What cannot be sold, as what stands for its price is no number. Nobody pays for a category. */
 export function unpricedOf(viewId: string): string[] {
@@ -16,7 +17,7 @@ export function unpricedOf(viewId: string): string[] {
     ...menu,
     kioskMenuData: { cards: menu.kioskMenuData.cards ?? [] },
   }) as MenuCard[];
-  const items = (getM2QuickMenu({ viewId })?.items ?? []).filter(({ level }) => level !== "category");
+  const items = (getM2QuickMenu({ viewId })?.items ?? []).filter(({ level }) => rankOf(level) !== 0);
   const names = [...cards, ...items].filter((entry) => priceOf(entry) === undefined).map(nameOf);
   return [...new Set(names)];
 }

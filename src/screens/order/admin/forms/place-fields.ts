@@ -81,7 +81,7 @@ export function newHomes(
   const isLost = place.parents.length > 0 && !items.some(({ id }) => place.parents.includes(id));
   if (!isLost || place.level !== "level1") return [];
   return items
-    .filter(({ level }) => level === "category")
+    .filter(({ level }) => rankOf(level) === 0)
     .map((category) => ({ label: `In ${titleOf(category)}`, place: { ...place, parents: [category.id] } }));
 }
 

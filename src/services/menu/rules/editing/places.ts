@@ -73,7 +73,7 @@ export function placeFields({ level, attach, reveal, parents }: MenuPlace) {
 /** On this level, below the deepest card that is open above it. */
 export function placeBelow(path: readonly QuickItem[], level: QuickLevel): MenuPlace {
   const parent = path.findLast((item) => rankOf(item.level) < rankOf(level));
-  const place = withLevel({ level, attach: parent?.level ?? null, reveal: null }, level);
+  const place = withLevel({ level, attach: levelOf(parent?.level) ?? null, reveal: null }, level);
   return parent ? { ...place, parents: [parent.id] } : place;
 }
 

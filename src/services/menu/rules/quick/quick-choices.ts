@@ -239,7 +239,7 @@ function hasOptionsLeft(menu: QuickMenu, id: string): boolean {
 function kindOf({ level, ofCards }: QuickItem): StockedThing["kind"] {
   if (ofCards?.isNamedTab) return "submenu";
   if (ofCards?.under !== undefined || ofCards?.opens !== undefined) return "opener";
-  return level === "category" ? "category" : "item";
+  return rankOf(level) === 0 ? "category" : "item";
 }
 
 function tapOption(menu: QuickMenu, picks: QuickPicks, group: QuickGroup, card: QuickCard): QuickTap {
