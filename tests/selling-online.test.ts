@@ -178,7 +178,7 @@ test("online ordering is not changed by halves: without a connection it stays, a
   await page.getByLabel("Restaurant address for delivery search:").fill("1 Pier Road");
   cloud.switches.set({ connection: "closed" });
   await page.locator("#saveOnlineOrderSettingsBtn").click();
-  await page.getByText("❌ Failed to save: The hours stay").waitFor();
+  await page.getByText("❌ Failed to save: Nothing was saved").waitFor();
   cloud.switches.set({});
   expect(settings().deliveryRestaurantAddress).not.toBe("1 Pier Road");
   await page.locator("#saveOnlineOrderSettingsBtn").click();

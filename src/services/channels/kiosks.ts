@@ -75,5 +75,5 @@ export async function saveKioskMenu(
 
 export function hoursStay(error: unknown): never {
   if (isRefused(error)) throw error;
-  throw new Error(`The hours stay as they were. ${messageOf(error)}`, { cause: error });
+  throw new Error(`Nothing was saved, so the hours stay as they were. ${messageOf(error)}`, { cause: error });
 }

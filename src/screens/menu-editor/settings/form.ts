@@ -40,8 +40,8 @@ interface Save {
   name: string;
   /**
    * Takes the values itself, since they may be others by the time that it begins; fails with what is wrong with them.
-   * Begins with what needs the cloud: it then fails before anything waits for the connection. `another` ends when somebody asks for the next save: that one need
-   * not wait for what a platform says.
+   * Writes first what cannot wait for the connection: where that fails, nothing else is saved either. `another` ends when
+   * somebody asks for the next save: that one need not wait for what a platform says.
    */
   write: (another: Promise<void>) => Promise<unknown>;
   /** "✅ Kiosk settings saved." A function is asked once it is. */

@@ -81,7 +81,7 @@ export function drawMenu(place: HTMLElement): void {
   if (menu.categories.length === 0 && !isAdminMode) {
     const hasToChoose = isViewMissing() && hasMenusToChoose();
     const text = hasToChoose
-      ? `Choose this counter's menu in Settings, Device.${isInRegister ? " They are on this computer's board." : ""}`
+      ? `Choose this counter's menu in Settings, Device.${isInRegister ? " Settings are on this computer's board." : ""}`
       : isInRegister
         ? `This menu has no dishes yet. They are added in "New Order" on the main counter.`
         : isViewMissing()
