@@ -2,7 +2,8 @@ import { currentTime } from "../../base/clock";
 import { createSignal } from "../../base/signal";
 import { onStoreChange, readJson, readText, writeJson } from "../../base/store";
 import { asRecord, joinNames } from "../../base/text";
-import { MINUTE } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
+import { withLimit } from "../../base/wait";
 import {
   askBranchSettings,
   type BranchSettings,
@@ -108,7 +109,10 @@ let news = 0;
 async function keepNews(branch: string, settings: BranchSettings): Promise<void> {
   news++;
   const own = news;
-  const edits = await queue.missingIn(placeOf(branch), settings[OWN_EDITS]);
+  // a storage that hangs must not keep a till selling what is gone
+  const edits = await withLimit(queue.missingIn(placeOf(branch), settings[OWN_EDITS]), 3 * SECOND).catch(
+    () => [],
+  );
   if (own !== news) return;
   const fields = Object.values(STOCK_FIELDS).map((field) => [field, settings[field] ?? {}]);
   keep(branch, edits.reduce(withEdit, Object.fromEntries(fields)));

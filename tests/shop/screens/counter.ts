@@ -16,6 +16,7 @@ import { createCancelAfterKitchenTicket } from "../../../src/services/orders/edi
 import { handOver } from "../../../src/services/orders/hand-over";
 import { readResolvedOrder } from "../../../src/services/orders/resolves";
 import { WALK_IN } from "../../../src/services/orders/rules/customer-info";
+import { detailsBefore } from "../../../src/services/orders/rules/edits/details";
 import { readLines } from "../../../src/services/orders/rules/items/line";
 import { collectItemsFromTicket } from "../../../src/services/orders/rules/items/order-items";
 import { toOrderItem } from "../../../src/services/orders/rules/items/written-line";
@@ -116,7 +117,8 @@ export function clearTime(order: OrderRow): void {
   const scheduledFor = orderDayOf(order) === dayKey(currentTime()) ? null : currentTime();
   const said = { editedReason: "items_updated", editedSource: "m2_edit", seenEdits: order.savedEdits };
   const reference = referenceOf(order);
-  const { idempotencyKey } = queueEdit({ ...reference, items, startItems: items, scheduledFor, ...said });
+  const time = { scheduledFor, detailsBefore: detailsBefore(order, { scheduledFor }) };
+  const { idempotencyKey } = queueEdit({ ...reference, items, startItems: items, ...time, ...said });
   tell.edit({ ...reference, scheduledFor, idempotencyKey });
 }
 
