@@ -38,7 +38,7 @@ const LATE = "The cloud does not answer. The device is created as soon as the co
 const SAME_DEVICE = {
   title: "This device is in use",
   message:
-    "If another computer still works as this device, create a new one here. Otherwise this one takes its place, and the other prints only tickets that have waited for a minute.",
+    "If another computer still works as this device, create a new one here. If you use this device all the same, that computer prints only tickets that have waited for a minute.",
   confirmLabel: "Use it here",
   dangerous: true,
 };
