@@ -2,9 +2,10 @@
 
 import { render } from "lit-html";
 import "../src/screens/shell/settings/out-of-stock/page.css";
-import { findRows, PAGE, stockRows } from "../src/screens/shell/settings/out-of-stock/rows";
+import { findRows, openList } from "../src/screens/shell/settings/out-of-stock/list";
+import { PAGE, stockRows } from "../src/screens/shell/settings/out-of-stock/rows";
 import { NO_MARKS } from "../src/services/menu/rules/stock/out-of-stock";
-import { listStock, type MenuDocument } from "../src/services/menu/rules/stock/stock-list";
+import type { MenuDocument } from "../src/services/menu/rules/stock/stock-list";
 import "../src/ui/look";
 import { median } from "./median-page";
 import type { Figures } from "./page";
@@ -19,24 +20,17 @@ export async function measure(): Promise<Figures> {
   const place = document.createElement("ul");
   Object.assign(place.style, { height: "600px", overflow: "auto" });
   document.body.append(place);
-  const all = listStock(documents, NO_MARKS);
+  const list = openList(documents, NO_MARKS);
   const nothingToDo = () => undefined;
   const draw = (search: string) => {
-    const rows = findRows(all, ["category", "item"], search).slice(0, PAGE);
-    const rest = {
-      marks: NO_MARKS,
-      drafts: new Map(),
-      renaming: "",
-      choose: nothingToDo,
-      rename: nothingToDo,
-    };
-    render(stockRows({ rows, ...rest }), place);
+    const rows = findRows(list, ["category", "item"], search).slice(0, PAGE);
+    render(stockRows({ ...list, rows, renaming: "", choose: nothingToDo, rename: nothingToDo }), place);
     place.getBoundingClientRect();
   };
   const typed = ["", "c", "ch", "che", "chee", "che", "ch", "c"];
   draw("");
   return {
-    "list made, ms": await median(() => listStock(documents, NO_MARKS)),
+    "list made, ms": await median(() => openList(documents, NO_MARKS)),
     "letter typed, ms": await median((run) => draw(typed[run % typed.length]!)),
     "all letters taken off, ms": await median((run) => draw(run % 2 ? "" : "chee")),
   };

@@ -1,4 +1,4 @@
-import { html } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { messageOf, textOf } from "../../../../base/text";
 import { readBranchSettings } from "../../../../services/cloud/branch-settings";
@@ -16,17 +16,8 @@ import {
   type StockMarks,
   withoutQuantity,
 } from "../../../../services/menu/rules/stock/out-of-stock";
-import {
-  type Duration,
-  keyOf,
-  markOf,
-  type StockChange,
-} from "../../../../services/menu/rules/stock/stock-changes";
-import {
-  listStock,
-  type MenuDocument,
-  type StockRow,
-} from "../../../../services/menu/rules/stock/stock-list";
+import { keyOf, markOf } from "../../../../services/menu/rules/stock/stock-changes";
+import type { StockRow } from "../../../../services/menu/rules/stock/stock-list";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
 import { button } from "../../../../ui/controls/button";
 import { tabs } from "../../../../ui/controls/tabs";
@@ -34,8 +25,19 @@ import { askConfirm, askText } from "../../../../ui/overlays/dialog";
 import { openModal } from "../../../../ui/overlays/modal";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { sign } from "../../../../ui/signs";
+import {
+  changesOf,
+  choose,
+  findRows,
+  nameOf,
+  type OpenList,
+  openList,
+  withNews,
+  withRenamed,
+  withUnsaved,
+} from "./list";
 import "./page.css";
-import { durationOf, findRows, nameOf, PAGE, stockRows } from "./rows";
+import { PAGE, stockRows } from "./rows";
 
 const TABS = [
   {
@@ -56,161 +58,40 @@ const TABS = [
 /** Stays while the shell is open: a kitchen mostly calls the same kind of thing. */
 let tab: (typeof TABS)[number] = TABS[0];
 
+/** The open page. What is ticked on it, its list says. */
+interface Page {
+  branch: string;
+  list: OpenList;
+  search: string;
+  /** How many rows are drawn. */
+  drawn: number;
+  status: { text: string; isError: boolean };
+  isSaving: boolean;
+  /** The row whose name is being changed. */
+  renaming: string;
+  /** A store at a delivery platform has no word for what has sold out. */
+  hasStore: boolean;
+  redraw(): void;
+}
+
 /** What the branch has run out of. All that is ticked goes out with Save, whatever else others have marked meanwhile. */
 export async function openOutOfStock(): Promise<void> {
   const approval = await psRequirePin("stock", { reason: "Prep Out of Stock", action: "prepOutOfStock" });
   if (!approval) return;
   const { branch } = getRestaurantContext();
-  const readMarks = () => readStockMarks(readStockSettings(branch), currentTime());
   const endFollowing = followStock(branch);
-
-  let documents: MenuDocument[] = readMenusOnDevice();
-  let marks: StockMarks = readMarks();
-  let all: Record<keyof StockMarks, StockRow[]> = listStock(documents, marks);
-  /** These keep their places. What other menus add comes below them: a finger may be on its way. */
-  const places = new Map(
-    Object.values(all)
-      .flat()
-      .map((row, at) => [nameOf(row), at]),
-  );
-  const placeOf = (row: StockRow) => places.get(nameOf(row)) ?? places.size;
-  /** What was ticked or chosen here and is not saved yet; empty for "can be had again". */
-  let drafts = new Map<string, Duration | "">();
-  let search = "";
-  let drawn = PAGE;
-  let status = "Loading out-of-stock values...";
-  let isError = false;
-  let isBusy = false;
-  let renaming = "";
-  /** A store at a delivery platform has no word for what has sold out. */
-  let hasStore = false;
-
-  const say = (text: string, isFailure = false) => {
-    status = text;
-    isError = isFailure;
-    modal.redraw();
+  const page: Page = {
+    branch,
+    list: openList(readMenusOnDevice(), readMarks(branch)),
+    search: "",
+    drawn: PAGE,
+    status: { text: "", isError: false },
+    isSaving: false,
+    renaming: "",
+    hasStore: false,
+    redraw: () => modal.redraw(),
   };
-  const sayLoaded = (missing: readonly string[] = []) => {
-    const count = (kinds: readonly (keyof StockMarks)[], of: (kind: keyof StockMarks) => number) =>
-      kinds.reduce((sum, kind) => sum + of(kind), 0);
-    const active = (kind: keyof StockMarks) => Object.keys(marks[kind]).length;
-    const lacks = missing.length > 0 ? ` These menus could not be read: ${missing.join(", ")}.` : "";
-    say(
-      `Loaded ${count(tab.kinds, (kind) => all[kind].length)} ${tab.label.toLowerCase()} item(s). Active here: ${count(tab.kinds, active)}. Active total: ${count(["category", "item", "submenu", "prep"], active)}.${lacks}`,
-      missing.length > 0,
-    );
-  };
-  const load = async () => {
-    say("Loading out-of-stock values...");
-    try {
-      const menus = await readBranchMenus();
-      documents = menus.documents;
-      takeMarks();
-      sayLoaded(menus.missing);
-    } catch (error) {
-      say(`Failed to load out-of-stock values: ${messageOf(error)}`, true);
-    }
-  };
-  const takeMarks = () => {
-    marks = readMarks();
-    all = listStock(documents, marks);
-    modal.redraw();
-  };
-
-  const draftOf = (row: StockRow) => drafts.get(nameOf(row));
-  const choose = (row: StockRow, duration: Duration | "") => {
-    const mark = markOf(marks, row);
-    const isAsBefore = duration === (mark ? durationOf(mark) : "");
-    if (isAsBefore) drafts.delete(nameOf(row));
-    else drafts.set(nameOf(row), duration);
-    modal.redraw();
-  };
-  const save = async () => {
-    const changes = Object.values(all)
-      .flat()
-      .flatMap((row): StockChange | [] => {
-        const duration = draftOf(row);
-        if (duration === undefined) return [];
-        const { kind, id, label } = row;
-        return { kind, id, label, ...(duration && { duration }) };
-      });
-    // what is ticked while this is on its way goes out with the next one
-    const sent = drafts;
-    drafts = new Map();
-    isBusy = true;
-    say("Saving...");
-    try {
-      const outcome = await saveStock(changes);
-      takeMarks();
-      if (outcome === "saved") sayLoaded();
-      else say("This device goes by it now. The others hear of it once the connection is back.", true);
-    } catch (error) {
-      // a part of it may have been saved all the same
-      takeMarks();
-      for (const row of Object.values(all).flat()) {
-        const duration = sent.get(nameOf(row));
-        if (duration !== undefined && draftOf(row) === undefined) choose(row, duration);
-      }
-      say(`Failed to save: ${messageOf(error)}`, true);
-    }
-    isBusy = false;
-    modal.redraw();
-  };
-  const clearAll = () => {
-    const out = shownRows().filter((row) => markOf(marks, row) || draftOf(row));
-    for (const row of out) choose(row, "");
-    const found = `${out.length} found ${out.length === 1 ? "entry" : "entries"}`;
-    const which = search.trim() === "" ? `All ${tab.label.toLowerCase()} entries` : found;
-    say(`${which} marked as available. Click Save to apply.`);
-  };
-  const rename = async (row: StockRow) => {
-    const title = "New prep name (applies to all cards in this branch):";
-    const entry = await askText({ title, value: row.label, emptyText: "Prep name cannot be empty." });
-    if (entry === undefined) return;
-    // how much of it a dish needs says the dish
-    const next = withoutQuantity(entry);
-    if (next === row.label) return say("No changes made.");
-    const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${branch}"?`;
-    if (!(await askConfirm({ title: "Rename", message }))) return;
-    renaming = nameOf(row);
-    say(`Renaming "${row.label}" to "${next}"...`);
-    try {
-      const names = { kind: "prep", from: row.id, to: next } as const;
-      // a dish under the new name must not be on sale for a moment
-      const keepMark = () => renameStockMark({ ...names, keepsOld: true });
-      const renamed = await renamePrep(keyOf("prep", row.id), next, keepMark);
-      const { values, documents: count, later, failed } = renamed;
-      if (later.length + failed.length === 0) await renameStockMark(names);
-      const draft = draftOf(row);
-      drafts.delete(nameOf(row));
-      if (draft !== undefined) drafts.set(nameOf({ ...row, id: next }), draft);
-      places.set(nameOf({ ...row, id: next }), placeOf(row));
-      await load();
-      const news = [
-        `Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`,
-        later.length > 0 && `Once the connection is back, these menus have it, too: ${later.join(", ")}.`,
-        failed.length > 0 &&
-          `These still say "${row.label}": ${failed.join(", ")}. Rename it there once more.`,
-      ];
-      say(news.filter(Boolean).join(" "), later.length + failed.length > 0);
-    } catch (error) {
-      say(`Failed to rename prep: ${messageOf(error)}`, true);
-    }
-    renaming = "";
-    modal.redraw();
-  };
-
-  const shownRows = () =>
-    findRows(all, tab.kinds, search).sort((one, other) => placeOf(one) - placeOf(other));
-
-  const drawOn = ({ currentTarget }: Event) => {
-    const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
-    if (scrollTop + 2 * clientHeight < scrollHeight || drawn >= shownRows().length) return;
-    drawn += PAGE;
-    modal.redraw();
-  };
-
-  const unsaved = guardEntry(() => drafts.size > 0);
+  const unsaved = guardEntry(() => page.list.drafts.size > 0);
   const close = async () => {
     if (!(await unsaved.mayDiscard())) return;
     unsaved.end();
@@ -223,73 +104,186 @@ export async function openOutOfStock(): Promise<void> {
     subtitle: `Branch ${branch}`,
     size: "wide",
     onDismiss: () => void close(),
-    content() {
-      const rows = shownRows();
-      return html`<div id="prepOutOfStockOverlay" class="stock">
-        <nav ?inert=${renaming !== ""}>
-          ${tabs({
-            label: "Kind",
-            options: TABS,
-            chosen: tab.value,
-            onChoose(value) {
-              drawn = PAGE;
-              tab = TABS.find((each) => each.value === value) ?? TABS[0];
-              sayLoaded();
-            },
-          })}
-          <label class="ui-input stock-search">
-            <span class="ui-input-unit">${sign("search")}</span>
-            <input
-              type="search"
-              autofocus
-              placeholder="Find ${tab.label.toLowerCase()}..."
-              aria-label="Find"
-              @input=${({ target }: Event) => {
-                search = (target as HTMLInputElement).value;
-                drawn = PAGE;
-                modal.redraw();
-              }}
-            />
-          </label>
-          ${button({ label: "Refresh", title: "Refresh list", sign: "refresh", onTap: () => void load() })}
-        </nav>
-        <p class=${isError ? "stock-status error" : "stock-status"} role="status">${status}</p>
-        <ul @scroll=${drawOn}>
-          ${
-            rows.length === 0
-              ? html`<li class="stock-none">${search.trim() ? "Nothing is called so." : tab.empty}</li>`
-              : stockRows({
-                  rows: rows.slice(0, drawn),
-                  marks,
-                  drafts,
-                  renaming,
-                  choose,
-                  rename: (row) => void rename(row),
-                })
-          }
-        </ul>
-        <footer>
-          ${button({ label: "Clear All", onTap: clearAll })}
-          <p>${hasStore ? "What is out of stock can still be ordered at Uber: mark it there, too." : ""}</p>
-          ${button({
-            label: "Save",
-            look: "main",
-            busy: isBusy,
-            onTap: () => void save(),
-            ...(drafts.size === 0 && { disabled: "Nothing has been changed." }),
-            ...(renaming !== "" && { disabled: "A name is being changed." }),
-          })}
-        </footer>
-      </div>`;
-    },
+    content: () => view(page),
   });
-  const stopListening = stockChanged.listen(takeMarks);
+  const stopListening = stockChanged.listen(() => takeMarks(page));
   readBranchSettings(branch).then(
     ({ uberStoreId }) => {
-      hasStore = textOf(uberStoreId) !== "";
-      modal.redraw();
+      page.hasStore = textOf(uberStoreId) !== "";
+      page.redraw();
     },
     () => {},
   );
-  await load();
+  await load(page);
+}
+
+const readMarks = (branch: string) => readStockMarks(readStockSettings(branch), currentTime());
+
+function change(page: Page, list: OpenList): void {
+  page.list = list;
+  page.redraw();
+}
+
+const takeMarks = (page: Page) => change(page, withNews(page.list, { marks: readMarks(page.branch) }));
+
+function say(page: Page, text: string, isError = false): void {
+  page.status = { text, isError };
+  page.redraw();
+}
+
+function sayLoaded(page: Page, missing: readonly string[] = []): void {
+  const { marks } = page.list;
+  const found = findRows(page.list, tab.kinds, "").length;
+  const active = (kinds: readonly (keyof StockMarks)[]) =>
+    kinds.reduce((sum, kind) => sum + Object.keys(marks[kind]).length, 0);
+  const lacks = missing.length > 0 ? ` These menus could not be read: ${missing.join(", ")}.` : "";
+  say(
+    page,
+    `Loaded ${found} ${tab.label.toLowerCase()} item(s). Active here: ${active(tab.kinds)}. Active total: ${active(["category", "item", "submenu", "prep"])}.${lacks}`,
+    missing.length > 0,
+  );
+}
+
+async function load(page: Page): Promise<void> {
+  say(page, "Loading out-of-stock values...");
+  try {
+    const { documents, missing } = await readBranchMenus();
+    change(page, withNews(page.list, { documents, marks: readMarks(page.branch) }));
+    sayLoaded(page, missing);
+  } catch (error) {
+    say(page, `Failed to load out-of-stock values: ${messageOf(error)}`, true);
+  }
+}
+
+async function save(page: Page): Promise<void> {
+  const { drafts } = page.list;
+  const changes = changesOf(page.list);
+  // what is ticked while this is on its way goes out with the next one
+  page.list = { ...page.list, drafts: new Map() };
+  page.isSaving = true;
+  say(page, "Saving...");
+  try {
+    const outcome = await saveStock(changes);
+    takeMarks(page);
+    if (outcome === "saved") sayLoaded(page);
+    else say(page, "This device goes by it now. The others hear of it once the connection is back.", true);
+  } catch (error) {
+    // a part of it may have been saved all the same
+    takeMarks(page);
+    page.list = withUnsaved(page.list, drafts);
+    say(page, `Failed to save: ${messageOf(error)}`, true);
+  }
+  page.isSaving = false;
+  page.redraw();
+}
+
+function clearAll(page: Page): void {
+  const { marks, drafts } = page.list;
+  const out = shownRows(page).filter((row) => markOf(marks, row) || drafts.get(nameOf(row)));
+  page.list = out.reduce((list, row) => choose(list, row, ""), page.list);
+  const found = `${out.length} found ${out.length === 1 ? "entry" : "entries"}`;
+  const which = page.search.trim() === "" ? `All ${tab.label.toLowerCase()} entries` : found;
+  say(page, `${which} marked as available. Click Save to apply.`);
+}
+
+async function rename(page: Page, row: StockRow): Promise<void> {
+  const title = "New prep name (applies to all cards in this branch):";
+  const entry = await askText({ title, value: row.label, emptyText: "Prep name cannot be empty." });
+  if (entry === undefined) return;
+  // how much of it a dish needs says the dish
+  const next = withoutQuantity(entry);
+  if (next === row.label) return say(page, "No changes made.");
+  const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${page.branch}"?`;
+  if (!(await askConfirm({ title: "Rename", message }))) return;
+  page.renaming = nameOf(row);
+  say(page, `Renaming "${row.label}" to "${next}"...`);
+  try {
+    const names = { kind: "prep", from: row.id, to: next } as const;
+    // a dish under the new name must not be on sale for a moment
+    const keepMark = () => renameStockMark({ ...names, keepsOld: true });
+    const renamed = await renamePrep(keyOf("prep", row.id), next, keepMark);
+    const { values, documents: count, later, failed } = renamed;
+    if (later.length + failed.length === 0) await renameStockMark(names);
+    page.list = withRenamed(page.list, row, next);
+    await load(page);
+    const news = [
+      `Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`,
+      later.length > 0 && `Once the connection is back, these menus have it, too: ${later.join(", ")}.`,
+      failed.length > 0 && `These still say "${row.label}": ${failed.join(", ")}. Rename it there once more.`,
+    ];
+    say(page, news.filter(Boolean).join(" "), later.length + failed.length > 0);
+  } catch (error) {
+    say(page, `Failed to rename prep: ${messageOf(error)}`, true);
+  }
+  page.renaming = "";
+  page.redraw();
+}
+
+const shownRows = ({ list, search }: Page) => findRows(list, tab.kinds, search);
+
+function drawOn(page: Page, { currentTarget }: Event): void {
+  const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
+  if (scrollTop + 2 * clientHeight < scrollHeight || page.drawn >= shownRows(page).length) return;
+  page.drawn += PAGE;
+  page.redraw();
+}
+
+function view(page: Page): TemplateResult {
+  const { list, search, status, renaming } = page;
+  const rows = shownRows(page);
+  return html`<div id="prepOutOfStockOverlay" class="stock">
+    <nav ?inert=${renaming !== ""}>
+      ${tabs({
+        label: "Kind",
+        options: TABS,
+        chosen: tab.value,
+        onChoose(value) {
+          page.drawn = PAGE;
+          tab = TABS.find((each) => each.value === value) ?? TABS[0];
+          sayLoaded(page);
+        },
+      })}
+      <label class="ui-input stock-search">
+        <span class="ui-input-unit">${sign("search")}</span>
+        <input
+          type="search"
+          autofocus
+          placeholder="Find ${tab.label.toLowerCase()}..."
+          aria-label="Find"
+          @input=${({ target }: Event) => {
+            page.search = (target as HTMLInputElement).value;
+            page.drawn = PAGE;
+            page.redraw();
+          }}
+        />
+      </label>
+      ${button({ label: "Refresh", title: "Refresh list", sign: "refresh", onTap: () => void load(page) })}
+    </nav>
+    <p class=${status.isError ? "stock-status error" : "stock-status"} role="status">${status.text}</p>
+    <ul @scroll=${(event: Event) => drawOn(page, event)}>
+      ${
+        rows.length === 0
+          ? html`<li class="stock-none">${search.trim() ? "Nothing is called so." : tab.empty}</li>`
+          : stockRows({
+              ...list,
+              rows: rows.slice(0, page.drawn),
+              renaming,
+              choose: (row, duration) => change(page, choose(page.list, row, duration)),
+              rename: (row) => void rename(page, row),
+            })
+      }
+    </ul>
+    <footer>
+      ${button({ label: "Clear All", onTap: () => clearAll(page) })}
+      <p>${page.hasStore ? "What is out of stock can still be ordered at Uber: mark it there, too." : ""}</p>
+      ${button({
+        label: "Save",
+        look: "main",
+        busy: page.isSaving,
+        onTap: () => void save(page),
+        ...(list.drafts.size === 0 && { disabled: "Nothing has been changed." }),
+        ...(renaming !== "" && { disabled: "A name is being changed." }),
+      })}
+    </footer>
+  </div>`;
 }

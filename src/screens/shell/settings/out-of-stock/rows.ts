@@ -1,42 +1,26 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { StockMark, StockMarks } from "../../../../services/menu/rules/stock/out-of-stock";
+import type { StockMark } from "../../../../services/menu/rules/stock/out-of-stock";
 import {
   DURATIONS,
   type Duration,
-  keyOf,
   LIST_DURATIONS,
   markOf,
 } from "../../../../services/menu/rules/stock/stock-changes";
-import type { StockList, StockRow } from "../../../../services/menu/rules/stock/stock-list";
+import type { StockRow } from "../../../../services/menu/rules/stock/stock-list";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";
+import { durationOf, KINDS, nameOf, type OpenList } from "./list";
 
 const optionOf = (value: Duration) => ({ value, label: DURATIONS[value] });
 const TIMES = LIST_DURATIONS.map(optionOf);
-const KINDS = { category: "Category", item: "Item", submenu: "Submenu", prep: "Prep" } as const;
-
-export const nameOf = ({ kind, id }: StockRow) => `${kind}:${keyOf(kind, id)}`;
-
-/** A search goes over everything, whichever tab is open. */
-export function findRows(all: StockList, kinds: readonly (keyof StockMarks)[], search: string): StockRow[] {
-  const words = search.trim().toLowerCase();
-  if (words === "") return kinds.flatMap((kind) => all[kind]);
-  return Object.values(all)
-    .flat()
-    .filter(({ kind, label, parent }) => `${label} ${KINDS[kind]} ${parent}`.toLowerCase().includes(words));
-}
-
 /** So many rows are drawn at first, and again so many when somebody has scrolled to their end. */
 export const PAGE = 20;
 
-interface StockRows {
+interface StockRows extends Pick<OpenList, "marks" | "drafts"> {
   rows: readonly StockRow[];
-  marks: StockMarks;
-  /** What is ticked and not saved yet, by the rows' names; empty for "can be had again". */
-  drafts: ReadonlyMap<string, Duration | "">;
   /** The row whose name is being changed. */
   renaming: string;
   choose(row: StockRow, duration: Duration | ""): void;
@@ -55,11 +39,6 @@ type RowState = Pick<StockRows, "renaming" | "choose" | "rename"> & {
   mark: StockMark | undefined;
   draft: Duration | "" | undefined;
 };
-
-/** For how long a thing is out, as its row shows it. Marks of other applications can lack a duration. */
-export function durationOf({ duration, untilMs }: StockMark): Duration {
-  return (duration || (untilMs ? "end_of_day" : "lifetime")) as Duration;
-}
 
 function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowState): TemplateResult {
   const isOut = draft === undefined ? mark !== undefined : draft !== "";
