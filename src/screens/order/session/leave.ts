@@ -44,7 +44,17 @@ export function endLeftOrder(): void {
   const { session, isAdminMode } = getState();
   const isUntouched = cart.isOld && Math.abs(Date.now() - touchedAt) >= HOUR;
   const isLeft = session.mode === "new" && cart.lines.length === 0 && isUntouched;
-  if (isLeft && !isInRegister && !isAdminMode && !isAsleep()) clearOrder();
+  if (isLeft && isBegun() && !isInRegister && !isAdminMode && !isAsleep()) clearOrder();
+}
+
+/** Something was said or chosen beside the lines. */
+function isBegun(): boolean {
+  const { guest, readyAt, orderNote, discount, isTaxExempt, preset, picks } = getState();
+  const isKnown = Object.entries(WALK_IN).some(
+    ([field, none]) => guest[field as keyof typeof guest] !== none,
+  );
+  const isChosen = Object.keys(picks?.chosen ?? {}).length > 0;
+  return isKnown || isChosen || isTaxExempt || [readyAt, orderNote, discount, preset].some(Boolean);
 }
 
 /** The cart knows of what was said and put into it, but not of a dish whose size is still being chosen. */
