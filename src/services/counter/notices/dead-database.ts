@@ -1,6 +1,7 @@
 import { messageOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
+import { whenUntouched } from "../../../ui/untouched";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** In this window, when it last started anew by itself. */
@@ -31,14 +32,12 @@ export function endDeadDatabase(): void {
 }
 
 function startAnewOnceIdle(): void {
-  let touchedAt = performance.now();
-  for (const touch of ["pointerdown", "keydown"])
-    addEventListener(touch, () => (touchedAt = performance.now()), true);
-  setInterval(() => {
-    if (performance.now() - touchedAt < 20 * SECOND || isAnythingOpen()) return;
+  whenUntouched(20 * SECOND, () => {
+    if (isAnythingOpen()) return undefined;
     sessionStorage.setItem(STARTED_ANEW, `${Date.now()}`);
     location.reload();
-  }, 5 * SECOND);
+    return undefined;
+  });
 }
 
 /** What is closed in the shell stays loaded, and cannot be reached. */
