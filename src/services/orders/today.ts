@@ -4,12 +4,11 @@ import { type Cents, fromCents } from "../../base/money";
 import { pause } from "../../base/pause";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
-import { DAY, dayKey, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
+import { MINUTE, readTime } from "../../base/time";
 import type { RestaurantContext } from "../identity/context";
 import { workFoundLate } from "../outbox/journal";
 import { onUnsentWork, type TaskOf, unsentWorkByOrder } from "../outbox/tasks";
 import {
-  dropEarlierResolves,
   isOrderRemoved,
   noteOrderRemoved,
   onOrderRemoved,
@@ -22,10 +21,10 @@ import { isLikelyLocalId } from "./rules/ids";
 import { moneyOf } from "./rules/money/money";
 import { isRecorded } from "./rules/money/pay";
 import type { ClientOrderId } from "./rules/order-document";
-import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
+import { type OrderRow, orderIdOf } from "./rules/order-row";
 import { isFromPlatform } from "./rules/platforms";
 import { isRefundTicket, isReplaced } from "./rules/state";
-import { sourcesOf, successorIdsOf } from "./rules/successors";
+import { successorIdsOf } from "./rules/successors";
 import { orderOfTask, type QueuedPayment } from "./rules/today/queued-work";
 import { withSoundLists } from "./rules/today/sound-lists";
 import {
@@ -43,6 +42,7 @@ import {
 } from "./rules/today/today-order";
 import { getTaxRate } from "./tax-rate";
 import { type OrderReference, TodayBook } from "./today-book";
+import { BoardDay } from "./today-day";
 import { type Change, TodayRecords } from "./today-records";
 
 export type { TodayOrderRow } from "./rules/today/today-order";
@@ -76,31 +76,30 @@ declare global {
  * edited, paid, or not yet in the cloud. Everything is answered from memory; the device's storage follows.
  */
 export class TodayOrdersStore {
-  dayKey: string;
   private list: TodayOrderRow[] | undefined;
   private endings: (() => void)[] = [];
-  private book!: TodayBook;
+  private readonly book: TodayBook;
+  private readonly day: BoardDay;
   /** What waits for an order as it stands. After an outage there are hundreds, and one changes. */
   private readonly noted = new WeakMap<TodayOrder, TaskOf[]>();
-  /** The names of orders that somebody has open, each as they were then. */
-  private readonly open = new Set<readonly string[]>();
 
   private constructor(
     readonly restaurantUid: string,
     readonly branchCode: string,
+    records: TodayRecords,
     private readonly now: () => number,
   ) {
-    this.dayKey = dayKey(now());
+    this.book = new TodayBook(records);
+    this.day = new BoardDay(records, now);
   }
 
   /** Reads what the device holds. With it, the board can be drawn before the cloud has answered. */
   static async open({ uid, branch }: RestaurantContext, now = currentTime): Promise<TodayOrdersStore> {
-    const store = new TodayOrdersStore(uid, branch, now);
     const prefix = `${PREFIX}${uid.replace(/[^\w-]/g, "")}:${branch}:`;
     const records = await TodayRecords.open(prefix);
-    store.book = new TodayBook(records);
+    const store = new TodayOrdersStore(uid, branch, records, now);
     store.learnWhatHappenedMeanwhile();
-    store.forgetEarlierDays();
+    store.day.forgetEarlier();
     store.endings = [
       records.foreignChanges.listen((keys) => {
         for (const key of keys) store.learnOf(key);
@@ -121,6 +120,15 @@ export class TodayOrdersStore {
   async close(): Promise<void> {
     for (const end of this.endings) end();
     await this.book.records.close();
+  }
+
+  get dayKey(): string {
+    return this.day.key;
+  }
+
+  /** For technicians who try out the change of day. */
+  set dayKey(key: string) {
+    this.day.key = key;
   }
 
   /** The newest first. A row stays the same record until its order changes. */
@@ -159,7 +167,7 @@ export class TodayOrdersStore {
     const now = fromCache ? undefined : this.now();
     const changed = documents.filter((copy) => {
       const told = { now, after: after?.get(orderIdOf(copy)) };
-      return this.book.put(this.dayOf(copy), copy, (order, key) => withCloudCopy(order, key, copy, told));
+      return this.book.put(this.day.dayOf(copy), copy, (order, key) => withCloudCopy(order, key, copy, told));
     });
     if (changed.length === 0) return;
     // the device may know payments of an order that it did not have
@@ -276,24 +284,16 @@ export class TodayOrdersStore {
     return versions;
   }
 
-  /** Since when the cloud's orders concern the board: midnight, or the first one that came along from yesterday. */
+  /** Since when the cloud's orders concern the board. */
   get begin(): number {
-    const earlier = [...this.book.records.values()].filter(({ key }) => !key.startsWith(this.dayKey));
-    const times = earlier.map(
-      ({ source, doc, placedAt }) =>
-        // an unsent one may have arrived all the same, by a clock that differs from this one
-        (source === "cloud" && readTime(doc.createdAt)) || placedAt - HOUR,
-    );
-    const midnight = startOfDay(this.now());
-    // work that nobody can send stays for weeks, whose orders would all be read
-    return Math.min(midnight, ...times.filter((time) => time > midnight - DAY));
+    return this.day.begin;
   }
 
   /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
   settleChanges(): void {
     const now = this.now();
     const settled = this.listChanged()
-      .filter(({ doc }) => this.isFollowed(doc))
+      .filter(({ doc }) => this.day.isFollowed(doc))
       .filter((order) =>
         this.book.change(order, (current) => withCloudCopy(current, current.key, current.doc, { now })),
       );
@@ -306,7 +306,7 @@ export class TodayOrdersStore {
    */
   listToAskFor(): string[] {
     return this.listChanged().flatMap(({ doc, cloudId }) =>
-      cloudId && !this.isFollowed(doc) ? cloudId : [],
+      cloudId && !this.day.isFollowed(doc) ? cloudId : [],
     );
   }
 
@@ -322,52 +322,36 @@ export class TodayOrdersStore {
   }
 
   private listChanged(): TodayOrder[] {
-    return [...this.book.records.values()].filter(({ key, source, changes, payments = [] }) => {
-      const isToday = key.startsWith(this.dayKey);
-      // one of yesterday waits for its copy once all of it is sent
-      const open = [...Object.values(changes), ...payments].filter(({ sentAt }) => isToday || sentAt);
-      return source === "cloud" && open.length > 0;
+    return [...this.book.records.values()].filter((order) => {
+      const isToday = this.day.has(order);
+      // an order of yesterday waits for its copy once all of it is sent
+      const changes = [...Object.values(order.changes), ...(order.payments ?? [])];
+      return order.source === "cloud" && changes.some(({ sentAt }) => isToday || sentAt);
     });
-  }
-
-  /** What took the place of an order from yesterday goes when that one goes. */
-  private dayOf(copy: OrderRow): string {
-    if (this.isFollowed(copy)) return this.dayKey;
-    const sources = sourcesOf(copy).flatMap((id) => this.book.records.named(id) ?? []);
-    const isEarlier = sources.some(({ key }) => !key.startsWith(this.dayKey));
-    return isEarlier ? orderDayOf(copy) : this.dayKey;
-  }
-
-  private isFollowed(order: OrderRow): boolean {
-    return orderDayOf(order) === this.dayKey || getOrderScheduledMs(order) >= startOfDay(this.now());
   }
 
   /** Goes on to the next day when it has begun. Orders with unsent work come along. */
   ensureCurrentDay(): boolean {
-    const toDayKey = dayKey(this.now());
-    const fromDayKey = this.dayKey;
-    if (toDayKey === fromDayKey) return false;
-    this.dayKey = toDayKey;
+    const fromDayKey = this.day.goOn();
+    if (fromDayKey === undefined) return false;
     this.list = undefined;
-    this.forgetEarlierDays();
-    this.announce({ event: "day_rollover", fromDayKey, toDayKey });
+    this.announce({ event: "day_rollover", fromDayKey, toDayKey: this.dayKey });
     return true;
   }
 
   /** Orders of earlier days stay only while something of them is unsent; answers how many have gone now. */
   dropEarlierDays(): number {
-    const count = this.forgetEarlierDays();
+    const count = this.day.forgetEarlier();
     if (count > 0) this.changed("dropEarlierDays");
     return count;
   }
 
   /** Midnight takes no order from under somebody's hands. The function given back is for when they are done. */
   keepOpen(reference: OrderReference): () => void {
-    const names = this.book.find(reference, this.now())?.names ?? [];
-    this.open.add(names);
+    const letGo = this.day.keepOpen(this.book.find(reference, this.now())?.names ?? []);
     return () => {
       // in a pause: the board comes back just now
-      if (this.open.delete(names)) pause().then(() => this.dropEarlierDays());
+      if (letGo()) pause().then(() => this.dropEarlierDays());
     };
   }
 
@@ -456,39 +440,6 @@ export class TodayOrdersStore {
       if (known) this.takeBack("edit", { orderId: name });
       this.upsertLocalOrder(order);
     }
-  }
-
-  /** What was taken before and is due only now is of today: without the cloud nobody would bring it back. */
-  private takeAlongWhatIsDue(): void {
-    for (const { key, doc } of [...this.book.records.values()]) {
-      if (key.startsWith(this.dayKey) || getOrderScheduledMs(doc) < startOfDay(this.now())) continue;
-      const next = `${this.dayKey}:${orderIdOf(doc)}`;
-      this.book.records.change([key, next], (orders) => {
-        const order = orders.get(key);
-        if (!order || orders.get(next)) return;
-        orders.delete(key);
-        orders.set(next, { ...order, key: next });
-      });
-    }
-  }
-
-  private forgetEarlierDays(): number {
-    this.takeAlongWhatIsDue();
-    const unsent = unsentWorkByOrder();
-    const open = new Set([...this.open].flat());
-    // money that waits for an order which was split or merged stands on what took its place
-    const isHeld = ({ names, doc }: TodayOrder, seen: readonly OrderRow[] = []): boolean =>
-      names.some((name) => unsent.has(name) || open.has(name)) ||
-      sourcesOf(doc).some((id) => {
-        const source = this.book.records.named(id);
-        return source && !seen.includes(source.doc) && isHeld(source, [...seen, doc]);
-      });
-    const over = [...this.book.records.values()].filter(
-      (order) => !order.key.startsWith(this.dayKey) && !isHeld(order),
-    );
-    for (const { key } of over) this.book.records.change([key], drop(key));
-    dropEarlierResolves(this.now(), unsent);
-    return over.length;
   }
 
   private changed(reason: string): void {
