@@ -29,5 +29,6 @@ export async function forgetOutdatedPins(accepted?: KnownPin): Promise<boolean> 
 
 function isOutdated({ employee, pinSetAt = 0 }: KnownPin, record?: Record<string, unknown>): boolean {
   if (!record || record.isActive === false || textOf(record.roleId) !== employee.roleId) return true;
-  return (readTime(record.pinSetAt) ?? 0) > pinSetAt;
+  // a record's time can be finer than the whole milliseconds that came with the PIN
+  return Math.floor(readTime(record.pinSetAt) ?? 0) > pinSetAt;
 }
