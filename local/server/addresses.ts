@@ -31,7 +31,7 @@ export function notingAddresses(functions: Service, database: Database, now: () 
       await functions.answer(call);
       const { origin = "" } = call.request.headers;
       const isNoted = Math.abs(now() - (noted.get(origin) ?? 0)) < DAY;
-      // one of the Internet stays, whatever address this machine gets
+      // a name of the Internet (https) leads here whatever address this machine gets
       if (isNoted || call.response.statusCode !== 200 || !origin.startsWith("http://")) return;
       noted.set(origin, now());
       const note = database.transaction((transaction) => transaction.merge(PATH, { [origin]: now() }));

@@ -31,7 +31,7 @@ export function keepOrder(): void {
   change({ guest: readCustomerInfo(guest) });
   if (getState().session.mode === "new") dropTaken();
   endLeftOrder();
-  // before the finger of whoever comes back moves anything; the first touch may be sooner, where the till has slept
+  // by itself, so that nothing moves under the finger of whoever comes back; after a sleep of the till the touch comes first
   setInterval(endLeftOrder, MINUTE);
   addEventListener("pointerdown", touchOrder, { capture: true });
   onDraw(store);

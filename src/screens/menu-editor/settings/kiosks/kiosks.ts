@@ -133,7 +133,7 @@ export const kiosksSection: OpenSection = (settings) => {
           ...(tips.length > 0 && { kioskTipPercents: tips }),
         };
         const hours = Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
-        // first: without the cloud they stay as they are, and then nothing else is to change either
+        // the hours first: without the cloud they stay as they are, and then nothing else is to change either
         await saveKioskMenu(menu.place(), before, { hours, tips: tips.length > 0 ? tips : undefined });
         await saveBranchSettings(branch, changedFields(known, wanted));
       },

@@ -108,7 +108,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       ...(isForKiosks && { kioskViewId: kioskViewOf(views(), known) }),
     };
     const kiosks = isForKiosks ? new Set([place().viewId, wanted.kioskViewId!]) : [];
-    // first: without the cloud they stay as they are, and then nothing else is to change either
+    // the hours first: without the cloud they stay as they are, and then nothing else is to change either
     await saveShown(values, [...kiosks]);
     await saveBranchSettings(branch, changedFields(known, wanted)).catch((error) => {
       if (error instanceof UnsentWrite && hasNewKey) {

@@ -184,7 +184,7 @@ export function stockOnTop(
       const [there, was] = [recordOf(settings[field])[name], over[field]?.[name]];
       const [isOut, wasOut, isWanted] = [there, was, wish].map((mark) => isActive(mark, now));
       if (isSame(there, was) || (!isOut && !wasOut)) left[field][name] = wish;
-      // one that only tidied up, or whose own time is over, has nothing more to say
+      // nobody has to hear of a change that only tidied up, or whose own time is over
       else if ((wasOut || isWanted) && (isOut !== isWanted || durationIn(there) !== durationIn(wish))) {
         const { label, title, prep } = recordOf(there ?? wish ?? was);
         disputed.set(firstText(label, title, prep, name), isOut === true);
