@@ -13,8 +13,12 @@ import {
 } from "../../../../services/channels/rules/holidays";
 import type { Unsaid } from "../../../../services/channels/rules/uber/from-cards";
 import type { HolidayHours } from "../../../../services/channels/rules/uber/types";
-import { UnsentWrite } from "../../../../services/cloud/branch";
-import { askBranchSettings, entries, saveBranchSettings } from "../../../../services/cloud/branch-settings";
+import {
+  askBranchSettings,
+  changeBranchSettings,
+  entries,
+  saveBranchSettings,
+} from "../../../../services/cloud/branch-settings";
 import type { AnswerOf } from "../../../../services/cloud/rules/functions";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
@@ -70,15 +74,16 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     const hasNone = rows[0] === NEW_HOLIDAY && rows.length === 1;
     isEmptied = hasNone && (isEmptied || Object.keys(before).length > 0);
     const hours = isEmptied ? {} : readHolidayRows(rows);
-    const known = stored()!;
-    const wanted = { ...readHolidayHours(known), ...changedDates(before, hours) };
-    const lists = LISTS.map((name) => [name, entries(changedDates(known[name], wanted))]);
-    const patch = { ...Object.fromEntries(lists), ...(storeId !== "" && { uberStoreId: storeId }) };
     const old = before;
+    const changed = changedDates(old, hours);
     before = hours;
-    await saveBranchSettings(branch, patch).catch((error) => {
-      if (!(error instanceof UnsentWrite)) before = old;
-      else if (storeId !== "") error.message += " Uber needs another save then.";
+    // dates that waited for the connection would undo those of another device
+    await changeBranchSettings(branch, (known) => {
+      const wanted = { ...readHolidayHours(known), ...changed };
+      const lists = LISTS.map((name) => [name, entries(changedDates(known[name], wanted))]);
+      return { ...Object.fromEntries(lists), ...(storeId !== "" && { uberStoreId: storeId }) };
+    }).catch((error) => {
+      before = old;
       throw error;
     });
   };
