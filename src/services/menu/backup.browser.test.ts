@@ -1,4 +1,4 @@
-import { collection, doc, getDoc, getDocs, setDoc, writeBatch } from "firebase/firestore";
+import { collection, deleteDoc, doc, getDoc, getDocs, setDoc, writeBatch } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { signInForTest } from "../cloud/test-cloud";
 import { backUpMenu, readBackup, restoreMenu } from "./backup";
@@ -67,10 +67,15 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
   await backUpMenu(place, say);
   await expect.poll(parts).toBe(5);
 
-  // of a menu that has quick items alone, nothing comes from the one that the branch had before
+  // of a menu that has quick items alone, nothing comes from the one that the branch had before, neither into the copy nor with it
   const quick = { branch, viewId: "counter" };
   await setDoc(doc(cloud.database, `branches/${branch}/newmenu/menustate`), menu);
-  await setDoc(doc(cloud.database, `${menuPathFor(quick)}/m2QuickItems/cola`), itemOf("cola", 2));
+  const cola = doc(cloud.database, `${menuPathFor(quick)}/m2QuickItems/cola`);
+  await setDoc(cola, itemOf("cola", 2));
   const { contents } = await backUpMenu(quick, say);
   expect([contents.menu, contents.items]).toEqual([{}, { cola: itemOf("cola", 2) }]);
+  await deleteDoc(cola);
+  expect(await restoreMenu(quick, (await readBackup(quick))!, say)).toBe("saved");
+  expect((await getDoc(cola)).get("price")).toBe(2);
+  expect((await getDoc(doc(cloud.database, menuPathFor(quick)))).get("kioskSubmenus")).toBe(undefined);
 }, 60_000);

@@ -126,10 +126,13 @@ export async function restoreMenu(
   say: (step: string) => void,
 ): Promise<Saving> {
   say("Restoring menu…");
-  // the change is made from what the cloud has, or it would leave what this device has not heard of
-  await refreshMenuFromFirestore(place);
-  const left = await editMenu(place, (now) => restoredMenu(now, contents));
-  if (left.length > 0) throw new Error("Somebody is changing this menu. Nothing was restored; try again.");
+  // without pages of its own a menu of quick items would get those of the branch's older menu
+  if (Object.keys({ ...contents.menu, ...contents.submenus }).length > 0) {
+    // the change is made from what the cloud has, or it would leave what this device has not heard of
+    await refreshMenuFromFirestore(place);
+    const left = await editMenu(place, (now) => restoredMenu(now, contents));
+    if (left.length > 0) throw new Error("Somebody is changing this menu. Nothing was restored; try again.");
+  }
 
   const layouts = Object.entries(contents.layouts);
   if (layouts.length > 0) say("Restoring layouts…");
