@@ -1,7 +1,7 @@
 /** A day of orders in the browser's own storage, for bench/today.ts. */
 import type { OrderRow } from "../src/services/orders/rules/order-row";
 import { TodayOrdersStore } from "../src/services/orders/today";
-import { SLICE } from "../src/services/orders/today-sync";
+import { SLICE } from "../src/services/orders/today-requests";
 import { enqueue, QUEUES } from "../src/services/outbox/tasks";
 import { median } from "./median-page";
 import type { Figures } from "./page";

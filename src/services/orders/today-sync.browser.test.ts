@@ -6,6 +6,7 @@ import { changeRecords, recordAt } from "../cloud/records";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { moneyOf } from "./rules/money/money";
 import { TodayOrdersStore } from "./today";
+import { TodayRequests } from "./today-requests";
 import { TodayOrdersSync } from "./today-sync";
 
 let context: SignedInForTest;
@@ -30,7 +31,7 @@ test("a live answer from before a payment comes late: nobody is asked for that m
   await take.call(sync, [paid], "missed");
   // the till has noted something of its own on the order
   await take.call(sync, [], "snapshot", "kept copies");
-  const asked = vi.spyOn(sync as unknown as { readOnce(): Promise<void> }, "readOnce");
+  const asked = vi.spyOn(TodayRequests.prototype, "readOnce");
   const due = () => moneyOf(store.find({ orderId: "guest" })!).due;
   await take.call(sync, [unpaid], "snapshot", "live");
   expect(due()).toBe(0);

@@ -1,7 +1,5 @@
 import {
-  getDocsFromServer,
   onSnapshot,
-  orderBy,
   type Query,
   type QueryDocumentSnapshot,
   type QuerySnapshot,
@@ -13,16 +11,16 @@ import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import type { Cents } from "../../base/money";
 import { messageOf } from "../../base/text";
-import { dayKey, endOfDay, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
+import { dayKey, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
-import type { CloudRecord } from "../cloud/records";
 import { fateOf } from "./find-in-cloud";
 import { moneyOf } from "./rules/money/money";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
+import { type Copy, ordersOnBoard, SLICE, TodayRequests } from "./today-requests";
 
 /** How today's orders come in from the cloud, for a technician's console and the health page. */
 type TodaySyncEvent = { branchCode: string } & (
@@ -49,21 +47,7 @@ declare global {
   }
 }
 
-/** Wide reads find orders of today that carry no usable time. They cost so much that they are rare. */
-const WIDE_READ_EVERY = 30 * MINUTE;
-const MAY_READ_WIDELY = ["manual", "focus", "online", "start", "auth_bootstrap", "empty_orders_guard"];
 const MAX_REOPEN_DELAY = 60 * SECOND;
-/** So many orders are taken in between two drawings. */
-export const SLICE = 100;
-
-/** So many old ones are read at a time. */
-const PIECE = 40;
-
-/** The cloud notes a change's time some moments before others can read it, and a till's clock may be half a minute fast. */
-const UNDER_WAY = 40 * SECOND;
-
-/** An order as the cloud has it. */
-type Copy = Pick<QueryDocumentSnapshot, "id" | "data">;
 
 /** Follows the branch's orders of today in the cloud and hands them to the device's store. */
 export class TodayOrdersSync {
@@ -71,7 +55,6 @@ export class TodayOrdersSync {
   private endings: (() => void)[] = [];
   private reopenDelay = 2 * SECOND;
   private isCurrent = false;
-  private lastWideRead = Number.NEGATIVE_INFINITY;
   private taking: Promise<unknown> = Promise.resolve();
   /**
    * By its id, the time of each order's version that was there before the next live news. What a live query brings
@@ -86,12 +69,11 @@ export class TodayOrdersSync {
   private found: (ReadonlySet<string> | undefined)[] = [undefined];
   /** Orders that were sent from here and whose copy was late. */
   private readonly late = new Set<string>();
-  /** What took the place of an order here and was read, or is being read. */
-  private readonly successors = new Set<string>();
-  /** Up to when plain requests have asked for changes. */
-  private askedTo = currentTime();
+  private readonly requests: TodayRequests;
 
-  constructor(private readonly store: TodayOrdersStore) {}
+  constructor(private readonly store: TodayOrdersStore) {
+    this.requests = new TodayRequests(store, (...found) => this.take(...found));
+  }
 
   start(): void {
     if (this.endings.length > 0) return;
@@ -101,7 +83,7 @@ export class TodayOrdersSync {
       return;
     }
     const lookAgain = ({ type: reason }: Event) => {
-      if (reason === "online") this.askForNews();
+      if (reason === "online") this.requests.askForNews();
       // a live query that is up to date has nothing to add, unless it finds none at all
       if (!this.isCurrent || this.store.listForRender().length === 0) this.refreshNow({ reason });
     };
@@ -110,12 +92,12 @@ export class TodayOrdersSync {
     };
     const settle = setInterval(() => {
       if (this.isCurrent) this.store.settleChanges();
-      else this.askForToday();
-      this.askForNews();
+      else this.requests.askForToday();
+      this.requests.askForNews();
       this.askForLate();
       this.askForDoubtful();
-      this.askForOtherDays();
-      this.askForSuccessors();
+      this.requests.askForOtherDays();
+      this.requests.askForSuccessors();
     }, MINUTE);
     addEventListener("online", lookAgain);
     addEventListener("focus", lookAgain);
@@ -135,37 +117,8 @@ export class TodayOrdersSync {
   }
 
   /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
-  async refreshNow({ reason = "manual" } = {}): Promise<void> {
-    const reads: [name: string, read: () => Promise<readonly Copy[]>][] = [
-      ["primary", async () => (await getDocsFromServer(ordersOnBoard(this.store))).docs],
-    ];
-    const base = reason.split(":")[0]!.trim().toLowerCase();
-    if (MAY_READ_WIDELY.includes(base) && performance.now() >= this.lastWideRead + WIDE_READ_EVERY) {
-      reads.push(["fallback_recent_branch", () => readWidely(this.store, "newest")]);
-      reads.push(["fallback_loose_limit", () => readWidely(this.store, "any")]);
-    }
-    let failure: unknown;
-    let { lastWideRead } = this;
-    for (const [name, read] of reads) {
-      if (name !== "primary") {
-        // a till that wakes to a new day asks for several reasons at once
-        if (this.lastWideRead !== lastWideRead) break;
-        lastWideRead = this.lastWideRead = performance.now();
-      }
-      try {
-        if ((await this.take(await read(), `${reason}:${name}`)) > 0) return;
-      } catch (error) {
-        failure = error;
-      }
-    }
-    if (failure === undefined) return;
-    const message = messageOf(failure);
-    announce("ps:v2:today-sync", {
-      branchCode: this.store.branchCode,
-      event: "refresh_failed",
-      reason,
-      message,
-    });
+  refreshNow({ reason = "manual" } = {}): Promise<void> {
+    return this.requests.readToday(reason);
   }
 
   /** Opens the live query on the current day. When it fails it is opened again, which reads everything anew. */
@@ -274,7 +227,7 @@ export class TodayOrdersSync {
       }
       if (origin === "kept copies") this.versions = this.store.listVersions();
       this.askForDoubtful();
-      this.askForSuccessors();
+      this.requests.askForSuccessors();
       const { branchCode } = this.store;
       if (count > 0) announce("ps:v2:today-sync", { branchCode, event: "cloud_applied", reason, count });
       return count;
@@ -308,7 +261,7 @@ export class TodayOrdersSync {
   private async askForDoubtful(): Promise<void> {
     for (const id of [...this.doubtful]) {
       this.doubtful.delete(id);
-      await this.readOnce(id, "late_news", "read anew").catch(() => this.doubtful.add(id));
+      await this.requests.readOnce(id, "late_news", "read anew").catch(() => this.doubtful.add(id));
     }
   }
 
@@ -344,54 +297,13 @@ export class TodayOrdersSync {
         if (fate === "lost") lost.push(id);
         // due on another day by now, and the copy from before would ask for money that was paid; one that is just coming
         // would come without the tickets that have taken its place
-        if (fate === "there" && version !== undefined) await this.readOnce(id, "left_today");
+        if (fate === "there" && version !== undefined) await this.requests.readOnce(id, "left_today");
       } catch {
         // asked again with the next news
         this.versions.set(id, version);
       }
     }
     if (lost.length > 0) announce("ps:v2:today-sync", { branchCode, event: "orders_lost", orderIds: lost });
-  }
-
-  /**
-   * The windows and frames of a device share one live channel. On a busy till it changes hands all the time, and what comes
-   * in meanwhile is lost or minutes late: a guest would be asked for the old sum. What is more than one slice comes live.
-   */
-  private async askForNews(): Promise<void> {
-    const now = currentTime();
-    const from = new Date(this.askedTo - UNDER_WAY);
-    try {
-      const { readNewest } = await import("../cloud/records");
-      const { path } = branchCollection("orders", this.store.branchCode);
-      const changed = await readNewest(path, "updatedAt", { from, most: SLICE });
-      this.askedTo = now;
-      await this.takeMissed(changed);
-    } catch {
-      // asked again with the next minute
-    }
-  }
-
-  /** The answer that a new day is empty gets lost in the same way, and the board would say that the cloud is silent. */
-  private async askForToday(): Promise<void> {
-    const { branchCode, begin } = this.store;
-    try {
-      const { readNewest } = await import("../cloud/records");
-      const { path } = branchCollection("orders", branchCode);
-      const today = await readNewest(path, "createdAt", { from: new Date(begin), most: SLICE });
-      if (today.length === SLICE) return;
-      await this.takeMissed(today);
-      announce("ps:v2:today-sync", { branchCode, event: "up_to_date" });
-    } catch {
-      // asked again with the next minute
-    }
-  }
-
-  private async takeMissed(records: readonly CloudRecord[]): Promise<void> {
-    const versions = this.store.listVersions();
-    const news = records
-      .filter(({ id, fields }) => readTime(fields.updatedAt) !== versions.get(id))
-      .map(({ id, fields }) => ({ id, data: () => fields }));
-    if (news.length > 0) await this.take(news, "missed");
   }
 
   /** No news tells of an order that was deleted before its copy came here. */
@@ -402,29 +314,6 @@ export class TodayOrdersSync {
       this.versions.set(id, version);
     }
     this.dropDeleted();
-  }
-
-  /** Until an order of another day shows what was changed here. One that cannot be read is asked for again. */
-  private async askForOtherDays(): Promise<void> {
-    for (const id of this.store.listToAskFor()) {
-      await this.readOnce(id, "other_day").catch(() => {});
-    }
-  }
-
-  /** Else an order would be gone from the board, and with it the money that waits for it. */
-  private async askForSuccessors(): Promise<void> {
-    for (const id of this.store.listMissingSuccessors()) {
-      if (this.successors.has(id)) continue;
-      this.successors.add(id);
-      await this.readOnce(id, "successor").catch(() => this.successors.delete(id));
-    }
-  }
-
-  private async readOnce(id: string, reason: string, origin?: "read anew"): Promise<void> {
-    const { readRecord } = await import("../cloud/records");
-    const { path } = branchCollection("orders", this.store.branchCode);
-    const fields = await readRecord(`${path}/${id}`);
-    if (fields) await this.take([{ id, data: () => fields }], reason, origin);
   }
 
   private ordersOfToday(documents: readonly Copy[]): OrderRow[] {
@@ -441,40 +330,6 @@ export class TodayOrdersSync {
           sourcesOf(order).some((orderId) => this.store.find({ orderId })),
       );
   }
-}
-
-/**
- * Past the device's copy: taking in hundreds of old orders there would hold up the first taps of a morning. So would a
- * single answer with all of them, which a slow till reads for most of a second.
- */
-async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "any"): Promise<Copy[]> {
-  const { readNewest, readRecords } = await import("../cloud/records");
-  const { path } = branchCollection("orders", branchCode);
-  const found = new Map<string, Copy>();
-  const most = which === "any" ? 800 : 600;
-  for (let last: Copy | undefined, known = -1; found.size > known && found.size < most; ) {
-    known = found.size;
-    // its own time is cut to milliseconds
-    const to = last && new Date((readTime(last.data().createdAt) ?? 0) + 1);
-    const records = await (which === "any"
-      ? readRecords(path, PIECE, last?.id)
-      : readNewest(path, "createdAt", { most: PIECE, ...(to && { to }) }));
-    for (const { id, fields } of records) {
-      last = { id, data: () => fields };
-      found.set(id, last);
-    }
-  }
-  return [...found.values()];
-}
-
-/** Today's, and those since the first of an earlier day that is still on the board. */
-function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
-  return query(
-    branchCollection("orders", branchCode),
-    where("createdAt", ">=", Timestamp.fromMillis(begin)),
-    where("createdAt", "<=", Timestamp.fromMillis(endOfDay(currentTime()))),
-    orderBy("createdAt", "desc"),
-  );
 }
 
 /** Due today or later, whenever they were placed. The time stands under two names, as a number or as a timestamp. */
