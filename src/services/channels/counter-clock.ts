@@ -1,5 +1,5 @@
 import { currentTime, mayHaveWrongZone, wasClockMoved } from "../../base/clock";
-import { HOUR } from "../../base/time";
+import { MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { followQuery } from "../cloud/follow";
 import { saveViewConfig } from "../menu/configs";
@@ -36,5 +36,6 @@ export function keepCounterClock(branch: string): void {
     },
     (error) => console.warn("[HOURS] The menus cannot be followed:", error),
   );
-  setInterval(tell, HOUR);
+  // often, as a counter that slept through the night has its first guests soon after it wakes
+  setInterval(tell, MINUTE);
 }
