@@ -35,6 +35,9 @@ test("a wrong clock is told of under warnings about orders, not instead of them,
   await banner.getByRole("button", { name: "2 more notices" }).click();
   await expect.element(page.getByRole("dialog")).toHaveTextContent(/#46.*#45.*clock is 2 days slow/s);
   await page.getByRole("button", { name: "OK" }).click();
-  for (const _ of [46, 45]) await banner.getByRole("button", { name: "Dismiss" }).click();
-  await expect.element(banner).toHaveTextContent("clock is 2 days slow");
+  // a hurried second tap leaves what nobody has read
+  for (const left of ["#45", "clock is 2 days slow"]) {
+    await banner.getByRole("button", { name: "Dismiss" }).dblClick();
+    await expect.element(banner).toHaveTextContent(left);
+  }
 });

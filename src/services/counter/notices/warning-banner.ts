@@ -4,6 +4,7 @@ import { keysWith, onStoreChange, readJson, remove, type Stored } from "../../..
 import { asRecord, recordOf, textOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { showMessage } from "../../../ui/overlays/dialog";
+import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { sign } from "../../../ui/signs";
 import { isForGuests } from "../../devices/binding";
 import { branchKey } from "../../identity/branch-key";
@@ -158,13 +159,19 @@ function draw(): void {
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
   const dismiss = () => {
+    // it would take away the next one, which nobody has read
+    ignoreSecondTap();
     takeAway(warning);
     dismissed?.();
+  };
+  const act = () => {
+    ignoreSecondTap();
+    action?.work();
   };
   render(
     html`${sign("alert")}<span title=${text}>${text}</span>
       ${more ? html`<button type="button" class="warning-banner-more" ?disabled=${isForGuests()} @click=${showAll}>${more}</button>` : nothing}
-      ${action ? html`<button type="button" class="warning-banner-action" @click=${action.work}>${action.label}</button>` : nothing}
+      ${action ? html`<button type="button" class="warning-banner-action" @click=${act}>${action.label}</button>` : nothing}
       <button type="button" title="Dismiss" aria-label="Dismiss" @click=${dismiss}>×</button>`,
     banner,
   );
