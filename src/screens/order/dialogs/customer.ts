@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import {
   type CustomerInfo,
+  guestTexts,
   ORDER_TYPES,
   validateCustomerOrderInfo,
 } from "../../../services/orders/rules/customer-info";
@@ -25,7 +26,7 @@ export function askCustomer(): Promise<boolean> {
 
 function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
   const { guest } = getState();
-  const isNew = guest.orderType === "walkin" && !guest.name && !guest.phone && !guest.deliveryAddress;
+  const isNew = guest.orderType === "walkin" && !guestTexts(guest).some(Boolean);
   let info: CustomerInfo = isNew ? { ...guest, orderType: usualType } : guest;
   let error = "";
   const set = (patch: Partial<CustomerInfo>) => {
@@ -56,7 +57,7 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
     onDismiss: () => close(false),
     // nobody asks the guest for his address a second time
     get ignoreTapBeside() {
-      return (["name", "phone", "deliveryAddress"] as const).some((field) => info[field] !== guest[field]);
+      return guestTexts(info).join("\n") !== guestTexts(guest).join("\n");
     },
     content: () => html`<div id="customerOrderModal">
       ${form(

@@ -2,7 +2,7 @@ import { randomUuid } from "../../../base/ids";
 import { HOUR } from "../../../base/time";
 import { isPaidOrder, orderItemsOf } from "../../../services/cart/rules/lines";
 import { isUnchanged } from "../../../services/counter/save-edit";
-import { WALK_IN } from "../../../services/orders/rules/customer-info";
+import { guestTexts, WALK_IN } from "../../../services/orders/rules/customer-info";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { touchLine } from "../cart/edit";
@@ -109,10 +109,7 @@ const DISCARD: Question = {
 };
 
 /** Guests dislike to spell their address twice. */
-function hasGuest(): boolean {
-  const { guest } = getState();
-  return [guest.name, guest.phone, guest.deliveryAddress].some(Boolean);
-}
+const hasGuest = () => guestTexts(getState().guest).some(Boolean);
 
 /** Whether somebody would have to do something again. */
 function hasWork(): boolean {

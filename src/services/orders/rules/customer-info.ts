@@ -13,6 +13,9 @@ export interface CustomerInfo {
 
 export const WALK_IN: CustomerInfo = { orderType: "walkin", name: "", phone: "", deliveryAddress: "" };
 
+/** All that was said of the guest, beside the way in which he gets his order. */
+export const guestTexts = ({ orderType, ...texts }: CustomerInfo): string[] => Object.values(texts);
+
 export const ORDER_TYPES = {
   walkin: "Walk-in",
   pickup: "Pickup",

@@ -1,6 +1,6 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import { getDisplayNumber } from "../../../orders/rules/numbers";
-import type { OrderDoc } from "../../../orders/rules/order-document";
+import type { GuestInfo, OrderDoc } from "../../../orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../orders/rules/order-row";
 import { stateOf } from "../../../orders/rules/state";
 import type { PrintedOrder } from "../order";
@@ -132,27 +132,49 @@ function writeOrderLine(sheet: Sheet, label: string, type: string): void {
   sheet.steps.push({ step: "lineEnd" });
 }
 
+/** Lines about the guest, and the setting of the printer that shows them. */
+interface GuestLines {
+  section: "showCustomerName" | "showCustomerPhone";
+  linesOf(order: PrintedOrder): string[];
+}
+
+/** What paper says of the guest, from top to bottom. The order's type stands beside its number, and a phone is there once. */
+const GUEST: Record<keyof GuestInfo, GuestLines | "elsewhere"> = {
+  orderType: "elsewhere",
+  customerName: {
+    section: "showCustomerName",
+    linesOf: ({ customerName, name }) => [withoutGuestMark(firstText(customerName, name))],
+  },
+  customerPhone: {
+    section: "showCustomerPhone",
+    linesOf: ({ customerPhone, phone }) => [firstText(customerPhone, phone)],
+  },
+  customerPhoneNormalized: "elsewhere",
+  deliveryAddress: { section: "showCustomerPhone", linesOf: addressLines },
+};
+
 function writeCustomer(sheet: Sheet, order: PrintedOrder): void {
   const { content, template } = sheet.config;
-  const name = content.showCustomerName ? withoutGuestMark(firstText(order.customerName, order.name)) : "";
-  const reach = content.showCustomerPhone ? contactLines(order) : [];
-  if (name === "" && reach.length === 0) return;
+  const notes: GuestLines = { section: "showCustomerPhone", linesOf: deliveryNotes };
+  const lines = [...Object.values(GUEST), notes]
+    .flatMap((each) => (each === "elsewhere" ? [] : each))
+    .filter(({ section }) => content[section])
+    .flatMap(({ section, linesOf }) => linesOf(order).map((text) => ({ section, text })))
+    .filter(({ text }) => text !== "");
+  if (lines.length === 0) return;
   rule(sheet, "=");
   if (isKitchenTicket(template, content.kitchenStyle)) sheet.steps.push({ step: "lineSpacing", dots: 18 });
-  sectionLine(sheet, "showCustomerName", name);
-  for (const text of reach) sectionLine(sheet, "showCustomerPhone", text);
+  for (const { section, text } of lines) sectionLine(sheet, section, text);
 }
 
 export function isKitchenTicket(template: unknown, kitchenStyle: unknown): boolean {
   return wordOf(template) === "kitchen_ticket" || Boolean(kitchenStyle);
 }
 
-function contactLines(order: PrintedOrder): string[] {
+function deliveryNotes(order: PrintedOrder): string[] {
   const notes = firstText(order.deliveryNotes, order.delivery_notes);
   const secondLanguage = firstText(order.deliveryNotesZh, order.delivery_notes_zh);
-  const lines = [firstText(order.customerPhone, order.phone), ...addressLines(order)];
-  if (notes !== "") lines.push(secondLanguage, ...`Notes: ${notes}`.split("\n"));
-  return lines.filter((text) => text !== "");
+  return notes === "" ? [] : [secondLanguage, ...`Notes: ${notes}`.split("\n")];
 }
 
 /** Street and town on a line each. */
