@@ -51,22 +51,32 @@ export function startBoard(place: HTMLElement): void {
     placed = placeOrders();
     if (placed.length > 0 || !leaveEmptyTab()) draw();
   };
+  const goToTop = () => {
+    place.querySelector(".orders-list")!.scrollTop = 0;
+  };
+  let isOrderTaken = false;
   const showNews = () => {
     const before = placed.map(({ order }) => order);
     arrange();
+    if (isOrderTaken) goToTop();
+    isOrderTaken = false;
     if (placed.some(({ order }, index) => order.screenKey !== before[index]?.screenKey))
       hands.noteMove(before);
   };
   const showOtherOrders = () => {
     limit = countSeen();
     arrange();
-    place.querySelector(".orders-list")!.scrollTop = 0;
+    goToTop();
   };
 
   arrange();
   ordersChanged.listen(createNewsGate(place, showNews));
   viewChanged.listen(showOtherOrders);
-  selectionChanged.listen(() => isDrawnLater() || draw());
+  selectionChanged.listen(() => {
+    // no card was tapped behind an overlay: whoever comes back looks for the order that he has taken there
+    isOrderTaken = isBoardCovered();
+    if (!isDrawnLater()) draw();
+  });
   onStoreChange(GRID_SETTINGS, draw);
   followScrolling(place);
 }
