@@ -88,9 +88,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   /** What the live news do not have: tickets that were asked for just now, and those of an order that was put off. */
   const beside = new Map<string, Job>();
   const know = (jobs: readonly Job[]) => {
-    for (const job of jobs) beside.set(job.id, job);
-    const live = kitchen.jobs.filter(({ id }) => !beside.has(id));
-    kitchen.jobs = [...live, ...beside.values()];
+    const known = new Set(kitchen.jobs.map(({ id }) => id));
+    const news = jobs.filter(({ id }) => !known.has(id));
+    for (const job of news) beside.set(job.id, job);
+    kitchen.jobs = [...kitchen.jobs, ...news];
   };
   /** Answers whether one of them is new to somebody who knows these. */
   const readTicketsOf = async (order: OrderRow, known: readonly Job[]) => {
@@ -192,8 +193,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const follow = (begin: number) =>
     followDay(branch, begin, (day) => {
       for (const { id } of day.jobs) beside.delete(id);
-      Object.assign(kitchen, day);
-      know([]);
+      Object.assign(kitchen, { ...day, jobs: [...day.jobs, ...beside.values()] });
       lookInTurn();
     });
   let begin = beginOfKitchenDay(currentTime());

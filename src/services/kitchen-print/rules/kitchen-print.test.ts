@@ -366,6 +366,14 @@ test("an order that is put off is taken back at once, and asked for when its tim
   // nobody in the kitchen had a page open when it was put off for days
   clock.now += 48 * HOUR;
   expect(cook({ ...soup, scheduledFor: clock.now })).toEqual(["kitchen 4: 2 Soup"]);
+  // the ticket is older than half a day by then, and what took it back is not
+  const breakfast = { ...soup, id: "breakfast", createdAt: clock.now };
+  expect(cook(breakfast)).toEqual(["kitchen 1: 2 Soup"]);
+  const tomorrow = { ...breakfast, scheduledFor: clock.now + 13 * HOUR };
+  clock.now += HOUR;
+  expect(cook(tomorrow)).toEqual(["kitchen 2: not 2 Soup"]);
+  clock.now += 12 * HOUR;
+  expect(cook(tomorrow)).toEqual(["kitchen 3: added 2 Soup"]);
 });
 
 test.each([

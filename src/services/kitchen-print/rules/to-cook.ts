@@ -60,10 +60,7 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
     const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
     // too large for a job: it printed as it then was, and nobody knows how
     if (own.some(({ orderPayload }) => !orderPayload)) return [];
-    const told = toldTo(printer, {
-      ...kitchen,
-      jobs: kitchen.jobs.filter((job) => isOfThisTime(job, order, day.now)),
-    });
+    const told = toldTo(printer, kitchen, usefulSince(order, day.now));
     const tickets = ticketsOf(changesOf(order, told), order, told);
     return tickets.map((ticket, at) => ({ printer, order: ticket, number: own.length + 1 + at }));
   });
@@ -99,10 +96,13 @@ function isOfLastNight(order: OrderRow, now: number): boolean {
 }
 
 /** What was made long before the order's time, as it was put off since, is of no use any more. Until then it can be taken back. */
-function isOfThisTime({ requestedAt }: Partial<PrintJob>, order: OrderRow, now: number): boolean {
+function usefulSince(order: OrderRow, now: number): number {
   const begin = startOfCooking(order);
-  return begin > now || (readTime(requestedAt) ?? now) > begin - 12 * HOUR;
+  return begin > now ? 0 : begin - 12 * HOUR;
 }
+
+/** One whose time the cloud has yet to say was asked for just now. */
+const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? Number.MAX_SAFE_INTEGER;
 
 /** Another page of the kitchen knows more of it: what this one misses, it would take back. */
 function isOutdated(order: OrderRow, jobs: Kitchen["jobs"]): boolean {
@@ -128,6 +128,8 @@ interface Told {
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
   now: number;
+  /** What was made before is of no use any more. */
+  usefulSince: number;
   /** By order, what it was told of each line, once that is worked out: all lines of a bill ask for it. */
   units: Map<string, Map<string, OrderLine>>;
   /** What a bill has of a line from others, once that is worked out. */
@@ -140,7 +142,11 @@ interface Handed {
   look?: OrderLine | undefined;
 }
 
-function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }: Kitchen): Told {
+function toldTo(
+  printer: KitchenPrintV2Printer,
+  { printers, jobs, orders, now }: Kitchen,
+  usefulSince: number,
+): Told {
   const own = jobsOn(printer, jobs);
   // tickets of an older program do not say whose they were
   const isMainJob = (job: Partial<PrintJob>) =>
@@ -148,7 +154,8 @@ function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }:
     (job.orderPayload?.__kitchenMain ?? kv2PrinterIdFromJob(job) === printers[0]?.id);
   const mainJobs = jobs.filter((job) => isMainJob(job) && !own.includes(job));
   const worked = { units: new Map(), handed: new Map() };
-  return { printer, isMain: printer === printers[0], jobs: own, mainJobs, orders, now, ...worked };
+  const isMain = printer === printers[0];
+  return { printer, isMain, jobs: own, mainJobs, orders, now, usefulSince, ...worked };
 }
 
 /**
@@ -157,13 +164,14 @@ function toldTo(printer: KitchenPrintV2Printer, { printers, jobs, orders, now }:
  */
 function unitsOf(
   id: string,
-  { printer, isMain, jobs, mainJobs, units: worked }: Told,
+  { printer, isMain, jobs, mainJobs, usefulSince, units: worked }: Told,
 ): Map<string, OrderLine> {
   const before = worked.get(id);
   if (before) return before;
   const units = new Map<string, OrderLine>();
   worked.set(id, units);
-  const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? Number.MAX_SAFE_INTEGER;
+  /** By line, how many of them were made too early, and never taken back. */
+  const useless = new Map<string, number>();
   const asked = [...mainJobs, ...jobs].filter(({ orderId }) => orderId === id);
   // the last one says how the dish is made: by an older one it would be taken back again and again
   for (const job of asked.sort((one, other) => timeOf(one) - timeOf(other))) {
@@ -177,8 +185,12 @@ function unitsOf(
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
       units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
+      const isUseful = timeOf(job) > usefulSince;
+      useless.set(line.lineId, isUseful ? Math.min(useless.get(line.lineId) ?? 0, quantity) : quantity);
     }
   }
+  for (const [lineId, line] of units)
+    units.set(lineId, { ...line, quantity: line.quantity - Math.max(0, useless.get(lineId) ?? 0) });
   return units;
 }
 
@@ -247,7 +259,7 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...to
   const own = changes.filter(({ line }) => concerns(printer, line));
   const origins = originsOf(order, told.orders);
   const known = [...told.jobs, ...(told.isMain ? told.mainJobs : [])];
-  const isKnown = known.some(({ orderId = "" }) => origins.has(orderId));
+  const isKnown = known.some((job) => timeOf(job) > told.usefulSince && origins.has(job.orderId ?? ""));
   // a note is for whoever makes something of the order
   const isNews = printer.isMain || isKnown || own.some(({ line, units }) => !line.isNote && units > 0);
   const itemsOf = (found: readonly Change[]) =>
