@@ -51,7 +51,7 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
   await expect
     .poll(() => state.trouble)
-    .toBe('Bar has not got its ticket: No counter prints "Bar". Choose one in Settings, Printers.');
+    .toBe('Bar has not got its ticket: No counter prints "Bar". Tick it in Settings, Printer Setup.');
 
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
   const job = doc(branchCollection("printJobs"), "now_kitchen_1");

@@ -169,7 +169,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
   ): Promise<boolean> => {
     const { counter: target } = whoPrints(printer, counters);
-    if (!target) throw new Error(`No counter prints "${printer.name}". Choose one in Settings, Printers.`);
+    if (!target) throw new Error(`No counter prints "${printer.name}". Tick it in Settings, Printer Setup.`);
     const job = jobFor(order, { printer, reason, copies, from: own.id, target: target.id });
     const isNew = await queueJob(id, job);
     // the live news come later: an order that is split meanwhile would be cooked twice
