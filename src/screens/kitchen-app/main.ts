@@ -4,6 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
+import { endDeadDatabase } from "../../services/counter/notices/dead-database";
 import { getRestaurantContext } from "../../services/identity/context";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
@@ -42,6 +43,8 @@ onDraw(() => shown && draw(shown));
 /** By card, for which order and which printers it has its buttons. */
 const buttonsOf = new WeakMap<Element, [OrderRow, readonly object[]]>();
 
+// a tablet that has slept can have lost its copy of the data: it would show no order any more, and ask for no ticket
+endDeadDatabase();
 startSignIn({
   element: root,
   login: { title: "Kitchen", subtitle: "Stand-in for the kitchen's own app", footer: "Corvanta" },

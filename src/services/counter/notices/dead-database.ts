@@ -9,8 +9,8 @@ const STARTED_ANEW = "ps:startedAnewAt:v1";
 
 /**
  * The kit for the cloud's database gives up for good when it finds no room on the device, or when the browser has lost the
- * device's copy, as some do while they sleep. Until the next start this counter hears late of what others do, and looks as
- * if all were well. So it starts anew by itself. Where that has not helped, somebody has to know.
+ * device's copy, as some do while they sleep. Until the next start this page hears late of what others do, and looks as if
+ * all were well. So it starts anew by itself. Where that has not helped, somebody has to know.
  */
 export function endDeadDatabase(): void {
   const hear = (message: string) => {
@@ -20,7 +20,7 @@ export function endDeadDatabase(): void {
     const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
     if (age >= 0 && age < 10 * MINUTE) {
       showPanelWarningBanner(
-        "This counter gets no news. Restart it. If this comes back, its storage is full: contact support.",
+        "This device gets no news. Restart it. If this comes back, its storage is full: contact support.",
         { persist: false },
       );
     } else startAnewOnceIdle();
