@@ -1,6 +1,6 @@
 import { readNumber } from "../../base/money";
 import { firstText, isRecord, recordOf, textOf, wordOf } from "../../base/text";
-import { behaviorOf } from "../../services/menu/rules/cards/behavior";
+import { behaviorOf, hasPart } from "../../services/menu/rules/cards/behavior";
 import { byName, joinMenu } from "../../services/menu/rules/cards/join";
 import { tabsOf } from "../../services/menu/rules/cards/links";
 import type { MenuDocument } from "../../services/menu/rules/stock/stock-list";
@@ -110,12 +110,14 @@ const optionText = (option: unknown) =>
 function registerCard(card: Stored, place: string, register: Register): void {
   const behavior = behaviorOf(card);
   const isMarked = [card.isOptional, card.optional, card.isAddOn].includes(true);
-  if ((behavior === "" && isMarked) || /OPTIONAL|ADDON|ADD_ON/.test(behavior)) {
+  // other programs have words of their own for an extra
+  const isExtra = hasPart(behavior, "extra") || /OPTIONAL|ADDON|ADD_ON/.test(behavior);
+  if ((behavior === "" && isMarked) || isExtra) {
     register(kitchenLabelOf(card), place);
     if (behavior.includes("WITH_LEVEL") || isRecord(card.levels)) registerLevels(card, place, register);
     register(card.defaultOffLabel, `${place}:default-off`);
   }
-  if (behavior === "CHOICE" && Array.isArray(card.options)) {
+  if (hasPart(behavior, "options") && Array.isArray(card.options)) {
     for (const [at, option] of card.options.entries()) {
       register(optionText(option), `${place}:choice-option:${at + 1}`);
     }

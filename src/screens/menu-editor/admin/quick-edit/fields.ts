@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { textOf } from "../../../../base/text";
+import { hasPart } from "../../../../services/menu/rules/cards/behavior";
 import { type CardPatch, patchedForm } from "../../../../services/menu/rules/cards/save-card";
 import {
   type CardForm,
   type ChosenBehavior,
   cardFormOf,
-  isExtraForm,
   opensSubmenu,
 } from "../../../../services/menu/rules/editing/card-form";
 import { typedIn } from "../../../../services/menu/rules/editing/item-form";
@@ -118,7 +118,7 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
       ${text("Scale%", "receiptFontScale", "", "decimal")}
     </div>
     ${
-      behavior === "NEXT"
+      hasPart(behavior, "step")
         ? select(
             "Next",
             form.nextAction,
@@ -132,20 +132,20 @@ function fields(card: MenuCard, spot: Spot): TemplateResult {
         ? html`<div class="qe-label"><span>Target</span>${targetPicker({ viewId: spot.viewId, target: form.target, newSubmenu: form.newSubmenu, choose: change, leave })}</div>`
         : nothing
     }
-    ${behavior === "NEXT" ? text("Depends", "dependsOn", "size, drink") : nothing}
+    ${hasPart(behavior, "step") ? text("Depends", "dependsOn", "size, drink") : nothing}
     ${
-      behavior === "CHOICE"
+      hasPart(behavior, "options")
         ? html`${text("Key", "choiceKey", "e.g. size")}
           ${tick("Req", "required", Number(form.minNumber) > 0, (isOn) => change({ minNumber: isOn ? "1" : "0" }))}`
         : nothing
     }
     ${
-      isExtraForm(form)
+      hasPart(behavior, "extra")
         ? html`${tick("Def", "default selected", form.isDefault, (isDefault) => change({ isDefault }))}
           ${text("OffLbl", "defaultOffLabel", "e.g. No cheese")}`
         : nothing
     }
-    ${behavior === "OPTIONAL_WITH_LEVEL" ? levels() : nothing}
+    ${hasPart(behavior, "levels") ? levels() : nothing}
     <p class="qe-saving ${kind === "pending" ? "" : `qe-${kind}`}" role="status">${says}</p>
   </div>`;
 

@@ -77,6 +77,37 @@ export function saysCategory(entry: MenuCard | MenuCategory): boolean {
   );
 }
 
+/** What somebody says of a card beside its name, price and looks. */
+export type CardPart =
+  /** The page that it opens. */
+  | "page"
+  /** Whether it goes on to a page or ends the dish, and after which choices it is there. */
+  | "step"
+  | "options"
+  /** Whether it is on the dish unless the guest says no. */
+  | "extra"
+  | "levels";
+
+const PARTS: Record<CardBehavior, readonly CardPart[]> = {
+  "": [],
+  ADD_TO_CART: [],
+  ADD_TO_CART_DIRECT: [],
+  TOGGLE: [],
+  OPEN_SUBMENU: ["page"],
+  // its forms ask for the page by themselves
+  CATEGORY: [],
+  NEXT: ["step"],
+  CHOICE: ["options"],
+  OPTIONAL: ["extra"],
+  OPTIONAL_WITH_LEVEL: ["extra", "levels"],
+  NOTE: [],
+};
+
+/** The forms ask for what a kind of card has. All else is not saved with it. */
+export function hasPart(behavior: string, part: CardPart): boolean {
+  return Object.hasOwn(PARTS, behavior) && PARTS[behavior as CardBehavior].includes(part);
+}
+
 /** What a card names as its page, also where it does something else by now. */
 export function namedPageOf(card: MenuCard | MenuCategory): string {
   const { targetSubmenuId, submenuId, openSubmenuId, targetSubmenu } = card;

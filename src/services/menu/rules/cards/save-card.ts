@@ -11,6 +11,7 @@ import {
 } from "../editing/card-form";
 import type { MenuCard, MenuCategory, MenuSubmenu } from "../menu-types";
 import { END, withNewCard } from "../places/layout";
+import { hasPart } from "./behavior";
 import { emptyList } from "./changes";
 import { newSubmenuId } from "./copies";
 import { leadsOf, nameOfSubmenu, submenusOf } from "./doubles";
@@ -65,7 +66,8 @@ export function withCardEntry(before: Menu, entry: CardEntry): Menu {
     const { kioskMenuData: main } = menu;
     return { ...menu, kioskMenuData: { ...main, categories: put(main.categories) } };
   }
-  const key = opened?.form.behavior === "CHOICE" && form.behavior === "CHOICE" ? opened.form.choiceKey : "";
+  const hadKey = opened && hasPart(opened.form.behavior, "options") && hasPart(form.behavior, "options");
+  const key = hadKey ? opened.form.choiceKey : "";
   return withSubmenu(
     menu,
     page,

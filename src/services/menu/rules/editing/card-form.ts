@@ -3,7 +3,7 @@ import { readNumber } from "../../../../base/money";
 import { firstText, readFlag, textOf } from "../../../../base/text";
 import { priceField, readTypedAmount, UNREADABLE_PRICE } from "../../../../base/typed-amount";
 import { kitchenText } from "../../../orders/rules/items/kitchen-texts";
-import { behaviorOf } from "../cards/behavior";
+import { behaviorOf, type CardPart, hasPart } from "../cards/behavior";
 import { BLACK, WHITE } from "../cards/colours";
 import { CATEGORY } from "../cards/join";
 import { linkOf, withLink } from "../cards/links";
@@ -138,13 +138,10 @@ export function copiedForm(form: CardForm): CardForm {
 export function opensSubmenu({ behavior, nextAction }: CardForm, kind: CardKind): boolean {
   return (
     kind === "category" ||
-    behavior === "OPEN_SUBMENU" ||
-    (behavior === "NEXT" && nextAction === "OPEN_SUBMENU")
+    hasPart(behavior, "page") ||
+    (hasPart(behavior, "step") && nextAction === "OPEN_SUBMENU")
   );
 }
-
-export const isExtraForm = ({ behavior }: CardForm) =>
-  behavior === "OPTIONAL" || behavior === "OPTIONAL_WITH_LEVEL";
 
 const filledRows = ({ rows }: CardForm) => rows.filter(({ label }) => label.trim() !== "");
 
@@ -189,9 +186,8 @@ export function checkCard(
           ? "Please choose which submenu this category should open."
           : `Please select a target submenu for ${behavior === "NEXT" ? "NEXT → Open Submenu" : "OPEN_SUBMENU"}.`;
   }
-  if (behavior === "OPTIONAL_WITH_LEVEL")
-    for (const [, priced] of MEASURES) checkPrice(priced, form.levels[priced]);
-  if (behavior === "CHOICE") {
+  if (hasPart(behavior, "levels")) for (const [, priced] of MEASURES) checkPrice(priced, form.levels[priced]);
+  if (hasPart(behavior, "options")) {
     const options = filledRows(form);
     for (const { id, price } of options) checkPrice(`price:${id}`, price, Number.NEGATIVE_INFINITY);
     if (form.choiceKey.trim() === "") errors.choiceKey = "Please enter a choice key for CHOICE behavior.";
@@ -220,7 +216,8 @@ export function cardFields(
     return { name: title, title, description, imageUrl, price, submenuId: form.target, ...CATEGORY };
   }
   const { behavior } = form;
-  const [isNote, isChoice, isNext] = [behavior === "NOTE", behavior === "CHOICE", behavior === "NEXT"];
+  const isNote = behavior === "NOTE";
+  const has = (part: CardPart) => hasPart(behavior, part);
   const rules = choiceRulesOf(form);
   const keys = form.dependsOn.split(",").flatMap((key) => key.trim() || []);
   const link = opensSubmenu(form, kind) ? form.target || null : null;
@@ -231,15 +228,15 @@ export function cardFields(
     imageUrl: isNote ? "" : imageUrl,
     price: isNote ? null : price,
     behavior,
-    default: isExtraForm(form) && form.isDefault,
-    defaultOffLabel: isExtraForm(form) ? form.defaultOffLabel.trim() : "",
-    choiceKey: isChoice ? form.choiceKey.trim() : null,
-    required: isChoice && rules.minNumber > 0,
-    options: isChoice ? filledRows(form).map((row) => ({ id: row.id, ...optionFields(row) })) : null,
-    rules: isChoice ? rules : null,
-    levels: behavior === "OPTIONAL_WITH_LEVEL" ? levelsOf(form) : null,
-    nextAction: isNext ? form.nextAction : null,
-    dependsOnChoiceKeys: isNext && keys.length > 0 ? keys : null,
+    default: has("extra") && form.isDefault,
+    defaultOffLabel: has("extra") ? form.defaultOffLabel.trim() : "",
+    choiceKey: has("options") ? form.choiceKey.trim() : null,
+    required: has("options") && rules.minNumber > 0,
+    options: has("options") ? filledRows(form).map((row) => ({ id: row.id, ...optionFields(row) })) : null,
+    rules: has("options") ? rules : null,
+    levels: has("levels") ? levelsOf(form) : null,
+    nextAction: has("step") ? form.nextAction : null,
+    dependsOnChoiceKeys: has("step") && keys.length > 0 ? keys : null,
     printToKitchen: isNote ? "" : form.printToKitchen,
     ...(second && !isNote && { printToKitchenSecondLanguage: second }),
     prep: isNote ? "" : form.prep,

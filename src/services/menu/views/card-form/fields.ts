@@ -5,13 +5,13 @@ import { readNumber } from "../../../../base/money";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, selectField, textArea, textField } from "../../../../ui/controls/field";
+import { hasPart } from "../../rules/cards/behavior";
 import { suggestedImage } from "../../rules/cards/save-card";
 import {
   type CardErrors,
   type CardForm,
   type CardKind,
   type ChosenBehavior,
-  isExtraForm,
   NEW_SUBMENU,
   opensSubmenu,
 } from "../../rules/editing/card-form";
@@ -116,14 +116,14 @@ function behaviorFields(fields: CardFields) {
     value: behavior,
     options: BEHAVIOR_OPTIONS,
     onInput(value) {
-      const isNewChoice = value === "CHOICE" && form.rows.length === 0;
+      const isNewChoice = hasPart(value, "options") && form.rows.length === 0;
       set({ behavior: value as CardBehavior, ...(isNewChoice && { rows: [newRow()] }) });
     },
   });
-  if (behavior !== "NEXT") {
+  if (!hasPart(behavior, "step")) {
     return html`<div class="card-pair">${choose} ${targetFields(fields)}</div>
-      ${isExtraForm(form) ? extraFields(fields) : nothing} ${behavior === "CHOICE" ? choiceFields(fields) : nothing}
-      ${behavior === "OPTIONAL_WITH_LEVEL" ? levelFields(fields) : nothing}`;
+      ${hasPart(behavior, "extra") ? extraFields(fields) : nothing} ${hasPart(behavior, "options") ? choiceFields(fields) : nothing}
+      ${hasPart(behavior, "levels") ? levelFields(fields) : nothing}`;
   }
   const nextAction = selectField({
     name: "addNextAction",
