@@ -11,7 +11,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const store = await TodayOrdersStore.open({ uid, branch });
   const createdAt = new Date().toISOString();
-  const cancelled = ["unheard", "heard"];
+  const cancelled = ["unheard", "told late", "heard"];
   const takeOrders = (more = {}) =>
     store.upsertFromCloudList([
       { id: "stands", createdAt },
@@ -37,6 +37,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   fail("heard", "more");
   takeOrders({ status: "cancelled" });
   for (const id of cancelled) fail(id, "taken back");
+  fail("told late", "first");
   const again = () => document.querySelector<HTMLButtonElement>(".warning-banner-action");
   await expect.poll(again).not.toBeNull();
   again()!.click();

@@ -15,6 +15,8 @@ export function startPrintJobs(branch: string): void {
   installKitchenPrint();
   /** By what is wrong, the tickets that it holds up: a printer without paper holds up many. */
   const troubles = new Map<string, { tickets: Map<string, TicketTrouble>; takeAway: () => void }>();
+  /** By first ticket that has not come out, its cancelled order: what was never asked for, nobody takes back. */
+  const unheard = new Map<string, string | undefined>();
   const show = (sentence: string, tickets: Map<string, TicketTrouble>) => {
     troubles.get(sentence)?.takeAway();
     troubles.delete(sentence);
@@ -42,15 +44,14 @@ export function startPrintJobs(branch: string): void {
     const tickets = [...(troubles.get(sentence)?.tickets ?? [])];
     // those of other counters are still missing
     show(sentence, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
-    /** The orders of which nothing has come out there: what was never asked for, nobody takes back. */
-    const unheard = new Set<string | undefined>();
+    for (const [jobId, ticket] of tickets)
+      if (ticket.kind === "first" && isForNobody(ticket)) unheard.set(jobId, ticket.orderId);
+    const unheardOrders = new Set(unheard.values());
     for (const [, ticket] of tickets) {
       const isGone = isForNobody(ticket);
-      if (isGone) {
-        if (ticket.kind === "first") unheard.add(ticket.orderId);
+      if (isGone)
         showPanelFriendlyMessage(`Order #${ticket.order} was cancelled: its ticket is not printed.`);
-      }
-      const isWanted = !isGone && !(ticket.kind === "taken back" && unheard.has(ticket.orderId));
+      const isWanted = !isGone && !(ticket.kind === "taken back" && unheardOrders.has(ticket.orderId));
       ticket.printAgain?.(isWanted).catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
@@ -60,7 +61,10 @@ export function startPrintJobs(branch: string): void {
   ticketTroubles.listen((trouble) => {
     for (const [sentence, { tickets }] of troubles)
       if (tickets.delete(trouble.jobId)) show(sentence, tickets);
-    if (trouble.sentence !== undefined && !isForNobody(trouble)) add(trouble);
+    unheard.delete(trouble.jobId);
+    if (trouble.sentence === undefined) return;
+    if (!isForNobody(trouble)) add(trouble);
+    else if (trouble.kind === "first") unheard.set(trouble.jobId, trouble.orderId);
   });
   tellOfOtherComputer();
   startPanelPrintJobs(branch);
