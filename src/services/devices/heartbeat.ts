@@ -9,21 +9,26 @@ import { getCurrentPageType } from "./rules/page-types";
 
 const INITIAL_DELAY_MS = 15 * SECOND;
 const HEARTBEAT_INTERVAL_MS = 5 * MINUTE;
+/** In the morning the kitchen takes a till that has slept for one that is off, until it has told of itself. */
+const LOOK_AGAIN = 10 * SECOND;
 
 /** The device's document says what runs on it and since when it was last seen, for as long as the page is open. */
 export function startHeartbeat(): void {
   // the shell shortens its address later
   const path = location.pathname;
   let writing = false;
+  /** By the clock: other than a timer it goes on while the device sleeps. */
+  let lastBeat = Date.now();
   const beat = async () => {
     // without a connection the first one waits; more of them would say nothing new
     if (writing) return;
     writing = true;
+    lastBeat = Date.now();
     await sendHeartbeat(path).catch(() => undefined);
     writing = false;
   };
   setTimeout(beat, INITIAL_DELAY_MS);
-  setInterval(beat, HEARTBEAT_INTERVAL_MS);
+  setInterval(() => Math.abs(Date.now() - lastBeat) >= HEARTBEAT_INTERVAL_MS && beat(), LOOK_AGAIN);
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
 }
 
