@@ -2,10 +2,10 @@ import { MINUTE, readTime, SECOND } from "../../../base/time";
 
 /** What the cloud has said of the jobs that are open. */
 export interface Answer<Job> {
-  /** By `performance.now()`: when live news came, and when a question was sent. */
+  /** By `performance.now()`: when live news came, or when the request was sent that this answers. */
   at: number;
   jobs: readonly Job[];
-  /** Nobody asks for those besides. */
+  /** Live news of jobs that have failed always count: no request asks for these. */
   isOfFailed?: boolean;
 }
 
@@ -21,6 +21,8 @@ export function newestOf<Job extends { id: string; requestedAt?: unknown }>(
   return [...once.values()].sort((one, other) => timeOf(one) - timeOf(other));
 }
 
-/** Until whoever prints asks again: soon in the beginning, and less and less often where the cloud refuses, as all night. */
+/**
+ * How long a device that prints waits before it asks for jobs again: ever longer where the cloud refuses, perhaps all night.
+ */
 export const pauseAfter = (pause: number, isRefused: boolean) =>
   Math.min(isRefused ? MINUTE : 10 * SECOND, 1.3 * pause);

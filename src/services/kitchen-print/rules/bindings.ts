@@ -20,13 +20,13 @@ export interface PanelPrintV2Binding {
   ipAddress: string;
   port: number;
   leftShiftChars: number;
-  /** When somebody last ticked it there, or chose its hardware. */
+  /** When somebody last ticked the printer at this counter, or chose its hardware. */
   chosenAt?: number;
 }
 
 export interface PanelPrintV2DeviceConfig {
   version: 1;
-  /** Without any the device prints every ticket, as the branch has set the printers up. */
+  /** A device without bindings prints every ticket, as the branch has set the printers up. */
   bindings: PanelPrintV2Binding[];
 }
 
@@ -50,7 +50,7 @@ export function sanitizeBinding(row: unknown, printerIdFallback = ""): PanelPrin
   };
 }
 
-/** The first of two for one printer stays. */
+/** Of two bindings for one printer the first stays. */
 export function sanitizeBindings(raw: unknown): PanelPrintV2DeviceConfig {
   const { bindings } = recordOf(raw);
   const found = new Map<string, PanelPrintV2Binding>();
@@ -92,7 +92,7 @@ export function printerOnDevice(
   );
 }
 
-/** Empty for a job that is not for one of the branch's kitchen printers. */
+/** The kitchen printer that a job is for; empty when it is for none of them. */
 export function kv2PrinterIdFromJob({ kv2PrinterId, profileId }: Partial<PrintJob>): string {
   const profile = textOf(profileId);
   const isOne = profile.toLowerCase().startsWith(PROFILE_PREFIX);
@@ -105,6 +105,6 @@ export function mayPrintJob({ bindings }: PanelPrintV2DeviceConfig, job: Partial
   return bindings.some((binding) => binding.printerId === id && binding.enabled);
 }
 
-/** Also a device of which that is not known yet. */
+/** Whether a device prints for the kitchen at all. One whose bindings are not known yet counts as printing. */
 export const printsAny = ({ bindings } = NO_BINDINGS) =>
   bindings.length === 0 || bindings.some(({ enabled }) => enabled);

@@ -22,7 +22,7 @@ export interface PrintJob {
   requestedByUid?: string | null;
   reason: string;
   targetDeviceId?: string;
-  /** The order as it was, so that nobody has to read it. */
+  /** The order as it was when the job was made, so that whoever prints need not ask the cloud for it. */
   orderPayload?: Record<string, unknown>;
   printEngine?: string;
   kv2PrinterId?: string;
@@ -88,7 +88,7 @@ function plain(value: unknown): unknown {
   return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
 }
 
-/** Counted from when it was last asked for. One that the cloud has not dated yet is new. */
+/** How long ago a job was last asked for. One that the cloud has not dated yet is new. */
 export function ageOf({ requestedAt, askedAgainAt }: Partial<PrintJob>, now: number): number {
   return now - (readTime(askedAgainAt ?? requestedAt) ?? now);
 }

@@ -13,14 +13,14 @@ interface Read {
   line: OrderLine;
   /** How many he makes by that. */
   units: number;
-  /** How many were taken back since that he had never heard of. */
+  /** How many more were taken back than he had been told to make, since the late ticket was asked for. */
   gone: number;
 }
 
 /**
- * A ticket that comes out late, after others of its order: what its printer was told to take back meanwhile, before it had
- * been asked for it, nobody makes any more. A cook takes it off whatever reads the same, so that of two burgers and a late
- * third one he makes two. `others` are those of the order. Nothing when none of it is left.
+ * A ticket that comes out late, after `others` of its order, without the dishes that these took back before the cook had ever
+ * heard of them. All else that was taken back he has taken off whatever reads the same: of two burgers and a late third one
+ * he makes two. Nothing when no dish is left.
  */
 export function withoutTakenBack<Job extends Partial<PrintJob>>(
   late: Job,

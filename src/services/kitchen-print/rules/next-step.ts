@@ -9,7 +9,7 @@ interface Stand {
   deviceId: string;
   /** Whether it is for this device, which can print it now. */
   isMine: boolean;
-  /** Of its own claim, whose answer may have got lost. */
+  /** Of the claim that this device has sent for the job: its answer may have got lost. */
   claimId?: string | undefined;
   now: number;
   /** Somebody has set the device's clock, or it has slept: for some seconds no job is known to be old. */
@@ -25,7 +25,7 @@ export function nextStep(
   const isOwnClaim = isClaimed && job.claimId !== undefined && job.claimId === claimId;
   if (ageOf(job, now) > GIVEN_UP_AFTER) return isTimeKnown ? "end as too old" : "nothing";
   if (isOwnClaim || (isMine && job.status === "pending" && !job.claimedByDeviceId)) return "print";
-  // another browser may be this device, too, and be at it
+  // another browser may be set up as this device, too, and be printing the job
   const isBrokenOff = isClaimed && isTimeKnown && now - (readTime(job.claimedAt) ?? 0) > MINUTE;
   return isBrokenOff ? "end as broken off" : "nothing";
 }

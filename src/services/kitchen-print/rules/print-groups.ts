@@ -43,7 +43,7 @@ export interface ExtraPrintGroup {
 type Entry = Omit<ExtraPrintCatalogEntry, "routeIds"> & { routes: unknown };
 type Stored = Record<string, unknown>;
 
-/** By group, in the order of their names. */
+/** The menu's entries by the printer group that they go to, in the order of their names. */
 export function catalogOf(documents: readonly MenuDocument[]): Map<string, ExtraPrintCatalogEntry[]> {
   const groups = new Map<string, Map<string, ExtraPrintCatalogEntry>>();
   for (const { routes, ...entry } of documents.flatMap(entriesOf)) {
@@ -171,7 +171,9 @@ function modifierOf(entry: Stored, place: number, { viewId, docId, name, source 
   };
 }
 
-/** The document's field with this entry's groups changed; no value for one that is to go. */
+/**
+ * The field of the menu's document in which an entry's groups stand, with these changed. Without a value the field is to go.
+ */
 export function withRoutes(
   stored: Stored,
   { refType, pathEntryId, optionId = "", name }: CatalogReference,

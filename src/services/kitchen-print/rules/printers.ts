@@ -27,11 +27,14 @@ export interface KitchenPrintV2Printer {
   languageMode: RouteLanguageMode;
   /** What the menu sends to one of these groups, it prints. */
   groupIds: string[];
-  /** When it began to take a group; nothing for one that it always had. */
+  /** Since when the printer takes a group. One that it always had is not listed. */
   takesSince?: { group: string; at: number }[];
-  /** When it was last given another cable, name or address: counters with one of their own may still print on the former. */
+  /**
+   * When the printer was last given another cable, name or address: a counter that has its own may still print on the former
+   * one.
+   */
   replacedAt?: number;
-  /** On the main one: `beganToPrint()` reads it. */
+  /** Since when the branch prints in its kitchen, noted on the main printer. `beganToPrint()` also knows older notes. */
   branchSince?: number;
   leftShiftChars: number;
   advance: KitchenPrintV2Advance;
@@ -43,7 +46,7 @@ export interface KitchenPrintV2Printer {
 }
 
 export const GROUP_ALL_ID = "__all__";
-/** Where the menu's entries stand that go to no printer of their own. No printer has it. */
+/** The group of the menu's entries that go to the main printer alone. No printer takes it. */
 export const NO_EXTRA_GROUP_ID = "__no_extra_print__";
 export const CONNECTION_TYPES = ["usb", "network", "networkandroid", "panel"] as const;
 export const OUTPUT_MODES = ["raw", "gdi"] as const;
@@ -147,7 +150,7 @@ export function defaultAdvanceForExtraPrinter(): KitchenPrintV2Advance {
 
 export const newPrinterId = (now: number) => `printer-${now}`;
 
-/** Empty for what is no group. */
+/** A printer group's id as it is stored; empty for a text that can be none. */
 export function normalizeGroupId(raw: unknown): string {
   const id = wordOf(raw).replace(/[^a-z0-9_-]/g, "");
   return id.length >= 2 && id.length <= 40 ? id : "";
@@ -177,7 +180,7 @@ export const outputModeForConnection = (connection: unknown) =>
 
 export const sanitizeLeftShiftChars = (raw: unknown) => wholeBetween(raw, 0, 16, 0);
 
-/** The usual one is not stored, and names that nobody offers stay. */
+/** The font of a printer: the usual one where none is stored. One that the forms do not offer stays. */
 export function normalizeFontFamily(raw: unknown): string {
   const name = textOf(raw) || DEFAULT_FONT_FAMILY;
   return FONT_FAMILIES.includes(name) ? name : name.slice(0, 48);
@@ -196,11 +199,11 @@ export function wayTo({ connectionType, printerName, ipAddress, port }: Way): st
   return ipAddress && port !== 9100 ? `${ipAddress}:${port}` : ipAddress;
 }
 
-/** Every counter can print there. */
+/** Whether every counter can reach the printer. */
 export const isInNetwork = ({ connectionType = "usb", ipAddress = "" }: Partial<Way>) =>
   connectionType !== "usb" && ipAddress !== "";
 
-/** `place` counts from 1. */
+/** `place` is the printer's place in the branch's list, from 1: the first one is the main printer. */
 export function sanitizePrinter(row: Record<string, unknown>, place: number): KitchenPrintV2Printer {
   const id = textOf(row.id) || `printer-${place}`;
   const isMain = place === 1 || row.isMain === true;
@@ -272,7 +275,7 @@ export function mergePrinters(
   return [...kept, ...added];
 }
 
-/** 0 for a group that it always had. */
+/** Since when the printer takes a group; 0 for one that it always had. */
 export function beganToTake({ takesSince = [] }: KitchenPrintV2Printer, group: string): number {
   return takesSince.find((since) => since.group === group)?.at ?? 0;
 }
@@ -291,7 +294,7 @@ export function withNews(
   stored: readonly KitchenPrintV2Printer[],
   now: number,
 ): KitchenPrintV2Printer[] {
-  // another main one takes over what the former one was told
+  // a new main printer takes over what the former one was told to make
   const branchSince = stored.length > 0 ? beganToPrint(stored) : now;
   return printers.map((printer, at) => {
     const before = stored.find(({ id }) => id === printer.id);
@@ -379,7 +382,7 @@ export function engineProfile(
   };
 }
 
-/** Nothing when the settings have none: an empty list is one. */
+/** The kitchen printers in a branch's settings; nothing where no list was ever stored. An empty list counts as stored. */
 export function printersIn(settings: unknown): KitchenPrintV2Printer[] | undefined {
   const stored = asRecord(settings);
   return stored && "kitchenPrintV2Printers" in stored

@@ -29,8 +29,8 @@ function itemsFor(order: PrintedOrder, printer: Station, secondTextOf?: SecondTe
 }
 
 /**
- * A dish that goes there stands on the ticket with everything on it, and so do the notes to the whole order. Of other dishes
- * a station makes only single options: each is a line of its own.
+ * A dish that goes to the station stands on its ticket with everything on it, and so do the notes to the whole order. Of
+ * other dishes a station makes only single options: each is a line of its own.
  */
 function stationItems(lines: readonly OrderLine[], printer: Station, secondTextOf?: SecondTextOf): object[] {
   return lines
@@ -54,7 +54,7 @@ export function takenSince(printer: KitchenPrintV2Printer, line: OrderLine): num
   return ways.length > 0 ? Math.min(...ways.map((group) => beganToTake(printer, group))) : 0;
 }
 
-/** Whether somebody at the printer would make the same of both, however many. */
+/** Whether the cook at this printer would make the same of both lines, however many. */
 export function readsAlike(one: OrderLine, other: OrderLine, printer: Station): boolean {
   const wordsOf = (line: OrderLine) =>
     takesAll(printer) || line.isNote || goesTo(printer, line)

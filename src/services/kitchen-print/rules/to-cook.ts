@@ -24,9 +24,9 @@ interface MissingTicket {
 
 interface Kitchen {
   printers: readonly KitchenPrintV2Printer[];
-  /** All that were asked for so far, printed or not: what failed is for people to print again. */
+  /** All tickets that were asked for so far, printed or not: what failed is for people to print again. */
   jobs: readonly Partial<PrintJob>[];
-  /** All of today's, also those that others have taken the place of. */
+  /** All orders of today, also those that were split or merged since. */
   orders: readonly OrderRow[];
   now: number;
 }
@@ -34,10 +34,13 @@ interface Kitchen {
 /** Since when the kitchen's screen follows orders: after midnight the last guests of the evening still wait. */
 export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now - 3 * HOUR);
 
-/** Whoever ordered before has left, also where the kitchen is open past midnight. */
+/** Guests who ordered before that have left, also where the kitchen is open past midnight. */
 export const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
 
-/** Long ago for what is eaten now. An order for later mostly says how much time it takes. */
+/**
+ * When the kitchen begins with an order: long ago where it is wanted at once. One for later mostly says how much time it
+ * takes.
+ */
 export function startOfCooking(order: OrderRow): number {
   const lead = readNumber(order.kitchenLeadTimeMin) || 30;
   return getOrderScheduledMs(order) - lead * MINUTE;
@@ -52,13 +55,13 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
   const origins = originsOf(order, day.orders);
   if (!isForKitchen(order, origins, day.orders)) return [];
   if (origins.size === 1 && isOfLastNight(order, day.now)) return [];
-  // of all that the day has brought, a few; a receipt that a counter has printed here tells the cooks nothing
+  // of the whole day's jobs a few; a guest's receipt that a counter has printed in the kitchen tells the cooks nothing
   const isTicket = (job: Partial<PrintJob>) => origins.has(job.orderId ?? "") && !isPanelRoutedJob(job);
   const kitchen = { ...day, jobs: jobs.filter(isTicket) };
   if (isOutdated(order, kitchen.jobs)) return [];
   return kitchen.printers.flatMap((printer) => {
     const own = jobsOn(printer, kitchen.jobs).filter(({ orderId }) => orderId === orderIdOf(order));
-    // too large for a job: it printed as it then was, and nobody knows how
+    // the order was too large for a job: nobody knows any more what its ticket said
     if (own.some(({ orderPayload }) => !orderPayload)) return [];
     const told = toldTo(printer, kitchen, usefulSince(order, day.now));
     const tickets = ticketsOf(changesOf(order, told), order, told);
@@ -66,7 +69,10 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
   });
 }
 
-/** A bill has its dishes from other orders: what was ordered at a kiosk still waits there for its money. */
+/**
+ * An order from a kiosk waits for its money first. A split or merged bill is cooked when one of the orders behind it was to
+ * be.
+ */
 function isForKitchen(
   order: OrderRow,
   [, ...sources]: Iterable<string>,
@@ -76,18 +82,18 @@ function isForKitchen(
   return isVisible(order) || sources.some((id) => isVisible(orders.find((row) => orderIdOf(row) === id)));
 }
 
-/** Taken before the branch had any printer here: the cooks have heard of it in another way. */
+/** An order from before the branch had a printer in its kitchen: the cooks have heard of it in another way. */
 function isBeforePrinters(order: OrderRow, { printers }: Pick<Kitchen, "printers">): boolean {
   return Math.max(getOrderDateMs(order), startOfCooking(order)) < beganToPrint(printers);
 }
 
 /**
- * It has reached the cloud only since, as the line was cut until after the kitchen had closed. Its guest was served by the
- * receipt, or has left: a ticket in the morning would only be cooked by mistake.
+ * An order of last night that has reached the cloud only since, as the line was cut until after the kitchen had closed. Its
+ * guest was served by the receipt, or has left: a ticket in the morning would only be cooked by mistake.
  */
 function isOfLastNight(order: OrderRow, now: number): boolean {
   const { createdAt, sentToKitchenAt, editedAt, editedAtClient, cancelledAt, noshowAt } = order;
-  // what was changed that night comes right behind it
+  // a change of that night reaches the cloud right behind the order
   const settledAt = (readTime(createdAt) ?? 0) + 10 * MINUTE;
   const changes = [sentToKitchenAt, editedAtClient ?? editedAt, noshowAt ?? cancelledAt]
     .map((time) => readTime(time) ?? 0)
@@ -95,16 +101,22 @@ function isOfLastNight(order: OrderRow, now: number): boolean {
   return Math.max(getOrderDateMs(order), startOfCooking(order), ...changes) < endOfLastNight(now);
 }
 
-/** What was made long before the order's time, as it was put off since, is of no use any more. Until then it can be taken back. */
+/**
+ * From when on tickets count for an order. Where it was put off, what was made long before its new time is of no use any
+ * more; until that time comes, the ticket can still be taken back.
+ */
 function usefulSince(order: OrderRow, now: number): number {
   const begin = startOfCooking(order);
   return begin > now ? 0 : begin - 12 * HOUR;
 }
 
-/** One whose time the cloud has yet to say was asked for just now. */
+/** A job that the cloud has not dated yet was asked for just now. */
 const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? Number.MAX_SAFE_INTEGER;
 
-/** Another page of the kitchen knows more of it: what this one misses, it would take back. */
+/**
+ * Another page of the kitchen has asked for tickets by a newer copy of the order: this one would take back what its own copy
+ * lacks.
+ */
 function isOutdated(order: OrderRow, jobs: Kitchen["jobs"]): boolean {
   const updatedAt = readTime(order.updatedAt) ?? Infinity;
   return jobs.some(
@@ -113,7 +125,7 @@ function isOutdated(order: OrderRow, jobs: Kitchen["jobs"]): boolean {
   );
 }
 
-/** Without those that were printed again. */
+/** The printer's jobs, but for those that only repeat another one. */
 function jobsOn({ id }: KitchenPrintV2Printer, jobs: Kitchen["jobs"]): Partial<PrintJob>[] {
   return jobs.filter((job) => kv2PrinterIdFromJob(job) === id && !job.orderPayload?.__kitchenReceiptCopy);
 }
@@ -121,16 +133,16 @@ function jobsOn({ id }: KitchenPrintV2Printer, jobs: Kitchen["jobs"]): Partial<P
 /** What a printer was told so far. */
 interface Told {
   printer: KitchenPrintV2Printer;
-  /** The first of the branch: it may have taken the place of another one. */
+  /** The main printer of the branch: it may have taken the place of another one. */
   isMain: boolean;
   jobs: readonly Partial<PrintJob>[];
-  /** What others were asked for as the main one. */
+  /** What other printers were asked for as the main one. */
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
   now: number;
-  /** What was made before is of no use any more. */
+  /** Dishes that were made before that are of no use any more. */
   usefulSince: number;
-  /** By order, what it was told of each line, once that is worked out: all lines of a bill ask for it. */
+  /** By order, what the printer was told of each line, once that is worked out: all lines of a bill ask for it. */
   units: Map<string, Map<string, OrderLine>>;
   /** What a bill has of a line from others, once that is worked out. */
   handed: Map<string, Handed>;
@@ -159,8 +171,8 @@ function toldTo(
 }
 
 /**
- * By line, what the printer was told to make for this order alone, less what was taken back. Of a dish that it takes since
- * a while, it makes nothing that others were making already: what the main one was asked for until then counts as told.
+ * By line, what the printer was told to make for this order alone, less what was taken back. A printer that has a dish only
+ * since today does not print again what the main printer was asked for before: that counts as told.
  */
 function unitsOf(
   id: string,
@@ -170,16 +182,16 @@ function unitsOf(
   if (before) return before;
   const units = new Map<string, OrderLine>();
   worked.set(id, units);
-  /** By line, how many of them were made too early, and never taken back. */
+  /** By line, how many units were made too early and never taken back. */
   const useless = new Map<string, number>();
   const asked = [...mainJobs, ...jobs].filter(({ orderId }) => orderId === id);
-  // the last one says how the dish is made: by an older one it would be taken back again and again
+  // the last ticket says how the dish is made: compared with an older one, it would be taken back again and again
   for (const job of asked.sort((one, other) => timeOf(one) - timeOf(other))) {
     const orderPayload = recordOf(job.orderPayload);
     const isOwn = kv2PrinterIdFromJob(job) === printer.id;
     const takesBack = orderPayload.type === "cancel_after_kitchen";
     for (const line of readLines(orderPayload.items)) {
-      // a note a station has from its own tickets alone
+      // a station knows of a note by its own tickets alone
       const since = line.isNote && !isMain ? 0 : takenSince(printer, line);
       if (!concerns(printer, line) || isOwn !== timeOf(job) >= since) continue;
       const known = units.get(line.lineId);
@@ -211,8 +223,8 @@ function changesOf(order: OrderRow, told: Told): Change[] {
     const known = handed.units + (asked?.quantity ?? 0);
     const before = { ...((known > 0 && (asked ?? handed.look)) || line), lineId };
     const ordered = line.voided ? 0 : line.quantity;
-    // put off after it was asked for: what was made by then is of no use. Shortly before its time it stays as it is, as
-    // another page's clock may have been first
+    // an order that was put off after its ticket: what was made by then is of no use. Shortly before its time the ticket
+    // stays, as another page with a faster clock may have asked for it
     const most = begin <= told.now ? ordered : begin > told.now + 5 * MINUTE ? 0 : known;
     const wanted = Math.min(ordered, most);
     return CHANGES[stateOf(order)]({ order, line, before, known, wanted, told });
@@ -241,20 +253,23 @@ const CHANGES: Record<OrderState, (line: KnownLine) => Change[]> = {
 
 function changesOfWanted({ line, before, known, wanted, told }: KnownLine): Change[] {
   if (wanted > 0 && readsAlike(before, line, told.printer)) return [{ line, units: wanted - known }];
-  // no onions after all: what it makes now is another dish
+  // no onions after all: for the kitchen that is another dish
   return [
     { line: before, units: -known },
     { line, units: wanted },
   ];
 }
 
-/** What was taken off right before is on no later bill; all else is told with those. */
+/**
+ * Of an order that was split or merged, the kitchen hears by itself only what was taken off right before: all else is on the
+ * bills that took its place.
+ */
 function changesOfReplaced({ order, line, before, known, wanted }: KnownLine): Change[] {
   const isGone = line.voided || (isSplitSource(order) && wanted < known);
   return isGone ? [{ line: before, units: wanted - known }] : [];
 }
 
-/** Who reads "no onion after all" stops the old one first. */
+/** What is taken back comes first: a cook stops the burger with onions before he begins the one without. */
 function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...told }: Told): PrintedOrder[] {
   const own = changes.filter(({ line }) => concerns(printer, line));
   const origins = originsOf(order, told.orders);
@@ -266,7 +281,7 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...to
     found.map(({ line, units }) => toOrderItem({ ...line, voided: false, quantity: Math.abs(units) }));
   const taken = itemsOf(own.filter(({ units }) => units < 0));
   const fresh = itemsOf(own.filter(({ units }) => isNews && units > 0));
-  // also to a bill: a ticket like the first one would be taken for a repeat of it
+  // a split or merged bill says "ADDED", too: a ticket that looks like the first one would be taken for a repeat
   const isAddition = taken.length > 0 || isKnown;
   const role = { __kitchenMain: told.isMain };
   return [
@@ -335,7 +350,7 @@ function nameIn(source: string, { renamedLines }: OrderRow, lineId: string): str
   return renamed.some((line) => line.orderId === source && line.before === lineId) ? "" : lineId;
 }
 
-/** Reads none of the others: every line of a bill asks. */
+/** Reads this one line of the order: every line of a bill asks for its own. */
 function lineIn({ items }: OrderRow, lineId: string): OrderLine | undefined {
   const item = namedLines(items).find((line) => line.lineId === lineId);
   return item && readLine(item);

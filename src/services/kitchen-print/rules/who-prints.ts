@@ -21,25 +21,28 @@ export interface Counter {
   id: string;
   name: string;
   bindings: PanelPrintV2DeviceConfig;
-  /** It takes money, so its screen prints. One for menus or for orders alone may never do so. */
+  /** The device takes money, so its screen prints. One for menus or for orders alone may never do so. */
   isTill: boolean;
   isOff: boolean;
-  /** When it last told of itself. */
+  /** When the device last told the cloud of itself. */
   seenAt: number;
 }
 
 export type Trouble =
-  /** No till prints it, or it is plugged in at one and its tickets go to another, which nobody has set up. */
+  /**
+   * No till prints for the station, or its printer is plugged in at one till and the tickets go to another that nobody has
+   * set up.
+   */
   | { kind: "unprinted" }
-  /** It is plugged in at a till that is off, while others are on. */
+  /** The printer is plugged in at a till that is off, while others are on. */
   | { kind: "off"; counter: Counter }
   /** The printer was replaced, and this till has not heard of the new one. */
   | { kind: "old"; counter: Counter; way: string }
-  /** This till does not know on which printer. */
+  /** This till is to print for the station, and nobody has said on which printer. */
   | { kind: "unnamed"; counter: Counter };
 
 interface Printed {
-  /** Whom to ask for its tickets; nothing where that would be in vain. */
+  /** The device to ask for the station's tickets; none where that would be in vain. */
   counter?: Counter;
   troubles: Trouble[];
 }
@@ -48,14 +51,15 @@ interface Printed {
 type Station = Pick<KitchenPrintV2Printer, "id"> & Partial<KitchenPrintV2Printer>;
 
 /**
- * Those tills print for a printer that were set up for it; one that nobody has set up only where there is none, as it may
- * just be out of its box. While they are off, any other till takes the tickets of a printer that is in the network.
+ * A printer's tickets go to the tills that were set up for it. Where there is none, a till that nobody has set up takes them:
+ * it may just be out of its box. While the former are off, any other till takes the tickets of a printer that is in the
+ * network.
  */
 export function whoPrints(printer: Station, counters: readonly Counter[]): Printed {
   const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
   const isTicked = (counter: Counter) => bindingOf(counter, printer)?.enabled === true;
   const tills = counters.filter(({ isTill }) => isTill);
-  // it was plugged in there last, and a repaired computer still has its tick
+  // the printer is plugged in where it was ticked last: a computer that was repaired meanwhile still has its older tick
   const chosenAt = (counter: Counter) => bindingOf(counter, printer)?.chosenAt ?? 0;
   const ticked = tills.filter(isTicked).sort((one, other) => chosenAt(other) - chosenAt(one));
   const fresh = tills.filter((till) => !isSetUp(till));
@@ -63,7 +67,7 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   const standIns = ticked.length > 0 && isInNetwork(printer) ? [...fresh, ...tills] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
   if (!counter) {
-    // what shows the menu now may be a till again, and nobody else could print it
+    // a device that only shows the menu now may be a till again, and nobody else could print the ticket
     const other = counters.find(isTicked) ?? counters.find((each) => !isSetUp(each));
     return { ...(other && { counter: other }), troubles: counters.length > 0 ? [{ kind: "unprinted" }] : [] };
   }
@@ -94,7 +98,7 @@ function troubleAt(counter: Counter, printer: Station): Trouble | undefined {
 
 const isKnown = (printer: Station): printer is KitchenPrintV2Printer => printer.connectionType !== undefined;
 
-/** The printer was replaced since somebody chose it there. */
+/** Whether the printer was replaced since somebody chose it at this counter. */
 export const isOutdated = (
   { chosenAt = 0 }: Pick<PanelPrintV2Binding, "chosenAt">,
   { replacedAt = 0 }: KitchenPrintV2Printer,
@@ -105,13 +109,13 @@ export function printerHere(
   printer: KitchenPrintV2Printer,
   bindings: PanelPrintV2DeviceConfig,
 ): KitchenPrintV2Printer | undefined {
-  // without a tick it prints there only while those that have one are off
+  // a counter without a tick for the printer prints there only while those that have one are off
   return printerOnDevice([printer], bindings, printer.id) ?? (isInNetwork(printer) ? printer : undefined);
 }
 
 /**
- * On which printers a ticket comes out: its own, or, where that was deleted, those that have taken over since what the menu
- * sent there. Of what they took before they have tickets of their own.
+ * On which printers a ticket comes out: on its own one, or, where that was deleted, on those that have taken over its groups
+ * since. For groups that they had before, they got tickets of their own.
  */
 export function printersFor(
   job: Partial<PrintJob>,
@@ -133,8 +137,8 @@ export function printersFor(
 }
 
 /**
- * Whether a till that was set up so prints a ticket when it is asked for it. One of a printer that is gone for good it
- * takes, too, and says so.
+ * Whether a till that was set up as `own` says prints a ticket when it is asked for it. It also takes the ticket of a printer
+ * that is gone for good, and says so.
  */
 export function canPrint(
   job: Partial<PrintJob>,
@@ -147,7 +151,7 @@ export function canPrint(
   return found.every((printer) => printerHere(printer, own));
 }
 
-/** Whether it can print one that another till was asked for: one that is plugged in only where it was ticked. */
+/** Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there. */
 export function canTakeOver(
   job: Partial<PrintJob>,
   printers: readonly KitchenPrintV2Printer[],
@@ -157,7 +161,7 @@ export function canTakeOver(
   return stationsFor(job, printers).every((printer) => isTicked(printer) || isInNetwork(printer));
 }
 
-/** The same for whom a ticket waits, also where the branch has no such printer. */
+/** The printers for which a ticket waits, also where the branch has none for it any more. */
 export function stationsFor(job: Partial<PrintJob>, printers: readonly KitchenPrintV2Printer[]): Station[] {
   const found = printersFor(job, printers);
   return found.length > 0 ? found : [{ id: kv2PrinterIdFromJob(job) }];
@@ -167,12 +171,12 @@ export function stationsFor(job: Partial<PrintJob>, printers: readonly KitchenPr
 export interface Kitchen {
   printers: readonly KitchenPrintV2Printer[];
   counters: readonly Counter[];
-  /** To which the menu sends something, where the menu was read. */
+  /** The groups to which the menu sends something; missing where the menu was not read. */
   groups?: readonly string[];
   now: number;
 }
 
-/** Why the kitchen gets no tickets, or not all of them, and what to do; empty when it does. */
+/** Why the kitchen gets no tickets, or not all of them, and what to do; empty when it gets them all. */
 export function gapsIn({ printers, counters, groups = [], now }: Kitchen): string {
   const found = printers.map((printer) => ({ name: `"${printer.name}"`, ...whoPrints(printer, counters) }));
   const unprinted = found.filter(({ troubles }) => troubles.some(({ kind }) => kind === "unprinted"));
