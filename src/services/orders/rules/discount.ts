@@ -21,13 +21,13 @@ export function whyTooMuch(type: DiscountType, value: number, subtotal: number):
   return toCents(value) > toCents(subtotal) ? "The discount is more than the dishes cost." : "";
 }
 
-/** Nothing for what is no discount. */
+/** The kind of a discount, in whichever spelling it is stored; nothing for what is none. */
 export function readDiscountType(stored: unknown): DiscountType | undefined {
   const word = wordOf(stored);
   return (Object.keys(OFF) as DiscountType[]).find((type) => type === word);
 }
 
-/** What is off the whole order. Older ones have it under other names, until somebody changes it or takes it off. */
+/** The discount on the whole order. Older orders have it under other names, until somebody changes it or takes it off. */
 export function orderDiscountOf(order: object): OrderDiscount | undefined {
   const { discountType, discountValue, discount_type, discount_value } = recordOf(order);
   const isOlder = discountType === undefined && discountValue === undefined;
@@ -36,7 +36,7 @@ export function orderDiscountOf(order: object): OrderDiscount | undefined {
   return type && value > 0 ? { type, value } : undefined;
 }
 
-/** Not rounded. */
+/** What a discount takes off dishes of this price, not rounded. */
 export function amountOff(subtotal: number, discount: { type?: unknown; value: number } | undefined): number {
   const type = readDiscountType(discount?.type);
   return type && discount && discount.value > 0 ? OFF[type](Math.max(0, subtotal), discount.value) : 0;

@@ -13,7 +13,7 @@ export interface GuestDetails extends GuestInfo {
 }
 
 interface GuestRule<Value> {
-  /** As the order has it, whoever wrote it; nothing for what no edit has to repeat. */
+  /** What an order says in this field, whoever wrote it. Nothing where an edit need not repeat it. */
   read(order: OrderRow): Value | undefined;
   /** When several orders become one: that of the oldest, or of the first guest who can be reached, or all of them. */
   merge: "oldest" | "reached" | "all";
@@ -37,15 +37,18 @@ const GUEST: { [Field in keyof GuestDetails]-?: GuestRule<GuestDetails[Field]> }
 const FIELDS = Object.entries(GUEST) as [keyof GuestDetails, GuestRule<unknown>][];
 
 /**
- * Each edit tells the cloud all of it: a cloud can take what is left out for empty, and a dinner for the evening would be
- * cooked at once.
+ * All that an order says of its guest. Each edit tells it to the cloud again: a cloud can take what is left out for empty,
+ * and a dinner for the evening would be cooked at once.
  */
 export function guestOf(order: OrderRow): GuestDetails {
   const said = FIELDS.map(([field, { read }]) => [field, read(order)]);
   return Object.fromEntries(said.filter(([, value]) => value !== undefined));
 }
 
-/** Where the guest of a merged bill differs from that of its oldest order: it has room for one phone and one address. */
+/**
+ * The guest of a merged bill, as far as he differs from that of its oldest order. A bill has room for one phone and one
+ * address.
+ */
 export function guestOfAll(orders: readonly OrderDoc[]): GuestInfo {
   const reached = orders.find((order) => order.customerPhone || order.deliveryAddress);
   const all = (field: keyof GuestDetails) =>

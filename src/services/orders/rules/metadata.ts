@@ -58,7 +58,7 @@ type PassingField = {
 /** An order has each of them under the same name. */
 export type PassingFields = Pick<OrderDoc, PassingField> & Pick<OrderMetadata, PassingField>;
 
-/** Those that are said, whichever step has them. */
+/** The passing fields of an order, as far as this step has been told them. */
 export function passingFields(said: object): PassingFields {
   const given = recordOf(said);
   const read = Object.entries(FIELDS).flatMap(([field, reader]) => {

@@ -60,9 +60,9 @@ export function psIsPanelDisplaySlotOrder(order: OrderDoc): boolean {
 /** Which of the day's front-counter numbers an order has; 0 for none. */
 export function panelSequenceOf(order: OrderRow, day: string): number {
   const called = firstText(order.displayNumber, order.orderDisplayNumber);
-  // one that the cloud does not have yet has its number from the order screen
+  // an order that the cloud does not have yet has its number from the order screen
   if (isLikelyLocalRow(order)) return orderDayOf(order) === day ? displaySequence(called) : 0;
-  // one that was sent a moment ago has no copy from there yet, and may have waited since yesterday
+  // an order that was sent a moment ago has no copy from the cloud yet, and may have waited since yesterday
   const orderDay = firstText(order.orderDayKey) || orderDayOf(order);
   if ((orderDay !== "" && orderDay !== day) || !psIsPanelDisplaySlotOrder(order)) return 0;
   const sequence = readNumber(order.slotDaySeq || order.slotCounter) || psParsePanelDisplaySequence(called);

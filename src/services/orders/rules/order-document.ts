@@ -186,7 +186,7 @@ export interface OrderDoc extends GuestInfo {
   updatedAt?: StoredTime;
 }
 
-/** A line that another one had the id of when their orders were merged: by its old one the kitchen knows it. */
+/** A line that got a new id when orders were merged, as another one had the same: the kitchen knows it by the old one. */
 export interface RenamedLine {
   /** The order that it comes from. */
   orderId: CloudOrderId;
@@ -236,7 +236,7 @@ export interface OrderItem extends KitchenTexts {
   voidReason?: string;
   refunds?: ItemRefund[];
   customizationsModified?: boolean;
-  /** It came when money had been taken on the order already, and can be taken off again. */
+  /** The line came when money had been taken on the order already, and can be taken off again. */
   addedAfterPayment?: boolean;
   editID?: string;
   editType?: string;
@@ -347,7 +347,7 @@ export interface CloudOrderItem extends KitchenTexts {
   exc?: Record<string, unknown>;
   /** Of one unit without its path; 0 leaves the price to the menu. */
   price: number;
-  /** What the guest was told for one unit; they hold when the request has `localTotals`. */
+  /** The dish's price for one unit, as the guest was told it. It and `pathPrices` hold when the request has `localTotals`. */
   basePrice?: number;
   pathPrices?: number;
   note?: string;
@@ -400,7 +400,7 @@ export interface OrderMetadata extends GuestInfo {
   localTotals?: OrderTotals;
   localTotalsPreferred?: boolean;
   localFirst?: boolean;
-  /** By which they were worked out: the branch can have another one when the order arrives. */
+  /** The rate of `localTotals`: the branch can have another one when the order arrives. */
   taxRate?: number;
   scheduledFor?: number;
   kitchenLeadTimeMin?: number;
@@ -468,7 +468,7 @@ export interface PaymentDetails {
   paymentIntentId?: string;
   terminalRef?: string;
   verifiedByStripe?: boolean;
-  /** The fees that it charged. Without them the cloud adds those of the branch. */
+  /** The fees that the payment charged. Without them the cloud adds those of the branch. */
   serviceFees?: AppliedServiceFee[];
   changeDue?: number;
   tipCents?: number;

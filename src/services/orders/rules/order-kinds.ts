@@ -5,7 +5,7 @@ import { isCancelled, stateWord } from "./state";
 
 /** What sort of order it is, whatever its state and its money. */
 
-/** Shown among the voided: also a ticket that takes something back, whose order goes on. */
+/** Whether an order is shown among the voided ones: also a ticket that takes something back, whose order goes on. */
 export function isVoidedPanelOrder(order: OrderRow): boolean {
   return isCancelled(order) || order.type === "cancel_after_kitchen";
 }
@@ -46,7 +46,7 @@ export function isOrderOutDeliveryOrder(order: OrderRow & Providers): boolean {
   return false;
 }
 
-/** Changed after it was placed, or a ticket with such a change. */
+/** Whether an order was changed after it was placed, or is a ticket with such a change. */
 export function isEditedPanelOrder(order: OrderRow): boolean {
   const { wasEdited, editedAt, editedBy, editedReason, editedSource, items = [] } = order;
   const isMarked = wasEdited === true || Boolean(editedAt || editedBy || editedReason || editedSource);

@@ -44,7 +44,7 @@ export function isOfDays(order: OrderRow, { start, end }: DayWindow, now: number
   return (date >= start && date <= end) || isCarriedOver;
 }
 
-/** Also on the day on which it was made: the guest of an order for next week may come back to pay or to cancel it. */
+/** An order for next week also belongs to the day on which it was made: its guest may come back to pay or to cancel it. */
 export function isMadeOrDueOn(order: OrderRow, days: DayWindow, now: number): boolean {
   const made = getOrderDateMs(order);
   return isOfDays(order, days, now) || (made >= days.start && made <= days.end);
@@ -59,8 +59,8 @@ export interface OrderGroup<Row extends OrderRow = OrderRow> {
 }
 
 /**
- * Each stands where its representative does: what is added to an order does not move it. What the kitchen took back goes
- * with its order when that is cancelled.
+ * Each group stands where its representative does: what is added to an order does not move it. A ticket that took dishes back
+ * from the kitchen goes with its order when that is cancelled.
  */
 export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): OrderGroup<Row>[] {
   const groups = new Map<string, OrderGroup<Row>>();
@@ -78,7 +78,7 @@ export function groupOrders<Row extends OrderRow>(orders: readonly Row[]): Order
     .sort((one, other) => placeOf(one) - placeOf(other));
 }
 
-/** What was ordered first. Most writers leave its type out. */
+/** Whether this is the order itself, not a ticket that came later. Most writers leave its type out. */
 export function isMainTicket({ type = "order", isAddon }: OrderDoc): boolean {
   return type === "order" && isAddon !== true;
 }

@@ -19,7 +19,7 @@ export const PLATFORMS = {
 /** Its guest has paid there, and hears only from there of a change. */
 export const PLATFORM_ORDER = "Orders of a delivery platform are changed there.";
 
-/** Also while nobody has noted that he did. */
+/** Holds also while nobody has noted that the guest has paid there. */
 export const PLATFORM_MONEY = "The delivery platform takes the money for this order.";
 
 export function isFromPlatform({ source }: Pick<OrderDoc, "source">): boolean {

@@ -49,12 +49,12 @@ export function waitsForMoney({ orderStatus }: OrderDoc): boolean {
   return textOf(orderStatus).startsWith("AWAITING_");
 }
 
-/** Ordered at a kiosk, and to be paid at the counter before the kitchen makes it. */
+/** Whether the order was made at a kiosk, and has to be paid at the counter before the kitchen makes it. */
 export function isHeldBack(order: OrderDoc): boolean {
   return !order.sentToKitchen && waitsForMoney(order);
 }
 
-/** Left on the order screen. */
+/** Whether somebody has left the order on the order screen without sending it. */
 export function isUnsent(order: OrderDoc): boolean {
   return (
     order.unsent === true ||
@@ -68,7 +68,10 @@ function takesBack(order: OrderDoc): boolean {
   return order.type === "cancel_after_kitchen" || order.isRefundDisplayOnly === true || isRefundTicket(order);
 }
 
-/** Money given back has a ticket of its own, which is no order. One that only shows it stands on the board. */
+/**
+ * Whether this is the ticket of money that was given back, which is no order. A ticket that only shows a refund stands on the
+ * board.
+ */
 export function isRefundTicket({ type, orderNumber, isRefundDisplayOnly }: OrderDoc): boolean {
   return isRefundDisplayOnly !== true && (wordOf(type) === "refund" || /-R\d*$/i.test(textOf(orderNumber)));
 }

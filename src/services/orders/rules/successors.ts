@@ -7,7 +7,7 @@ import { isMergedSource, isSplitSource } from "./state";
 export const sourcesOf = ({ parentOrderId, mergedFrom = [] }: OrderRow): string[] =>
   [parentOrderId, ...mergedFrom].filter((id) => id !== undefined);
 
-/** What it became, as far as its writer says so. */
+/** The orders that took the place of a split or merged one, as far as its writer names them. */
 export const successorIdsOf = ({ splitInto = [], mergedIntoOrderId }: OrderRow): string[] =>
   [...splitInto, mergedIntoOrderId].filter((id) => id !== undefined);
 

@@ -11,7 +11,7 @@ import { getOrderDateMs } from "../order-row";
 import { type BillSource, moneyFields, newBill } from "./bill";
 import { splittableLines } from "./split";
 
-/** Whether one tax holds for all of them. A bill has only one. */
+/** Whether one tax holds for all these orders: a bill has only one. */
 export function areTaxedAlike(orders: readonly OrderDoc[], branchTaxRate: number): boolean {
   const taxes = orders.map(({ taxRate, taxExempt }) =>
     taxExempt === true ? 0 : (readNumber(taxRate) ?? branchTaxRate),

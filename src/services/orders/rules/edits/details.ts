@@ -96,7 +96,10 @@ export function joinDetailsBefore(...all: (DetailsBefore | undefined)[]): Detail
   );
 }
 
-/** For an edit that takes up an earlier one. What an older version left without its start goes out as it is. */
+/**
+ * How the details stood before an edit that has taken up an earlier one. An edit that an older version has left does not say
+ * that, and goes out as it is.
+ */
 export function beforeBoth(
   earlier: OrderDetails & { detailsBefore?: DetailsBefore | undefined },
   later: DetailsBefore | undefined,

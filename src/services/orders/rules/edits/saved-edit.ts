@@ -10,24 +10,24 @@ import { changesOf, unsavedOf } from "./unsaved";
 /** What may be saved over an order, and what becomes of lines that somebody else has changed meanwhile. */
 
 export interface LineEdit {
-  /** Names it: an order says in `savedEdits` which ones it has. */
+  /** Names the edit: an order says in `savedEdits` which ones it has. */
   idempotencyKey?: string | undefined;
   items: readonly OrderItem[];
   /** The order's lines as the edit began. */
   startItems?: readonly OrderItem[] | undefined;
-  /** The edits that it has taken up, the oldest first. Any of them may have arrived all the same. */
+  /** The edits that this one has taken up, the oldest first. Any of them may have arrived all the same. */
   earlier?: readonly EarlierEdit[] | undefined;
-  /** What the order will not have of it, as the last try has found. */
+  /** What the order does not take of the edit, as the last try has found. */
   unsaved?: readonly string[] | undefined;
-  /** It was made before the order set out, and comes to the cloud with it: each copy from there has it. */
+  /** The edit was made before the order was sent, and comes to the cloud with it: each copy from there has it. */
   isInOrder?: boolean;
 }
 
 interface EarlierEdit {
   key: string;
-  /** The lines that it changed, as it wanted them. */
+  /** The lines that the edit changed, as it wanted them. */
   items: readonly OrderItem[];
-  /** What there was to tell of it, should it have arrived. */
+  /** What the order had not taken of the edit, should it have arrived. */
   unsaved?: readonly string[] | undefined;
 }
 
@@ -73,7 +73,7 @@ export function editOnTop(said: LineEdit, order: OrderDoc, isByLook = !order.sav
   return { items: merged.filter((line) => !isMoot(line)), unsaved };
 }
 
-/** Whether the order says so; not every cloud notes it. */
+/** Whether the order says that it has the edit; not every cloud notes that. */
 export function isSaved({ idempotencyKey: key }: LineEdit, { savedEdits }: OrderDoc): boolean {
   return key !== undefined && savedEdits?.includes(key) === true;
 }
@@ -87,8 +87,8 @@ export function hasTakenUp(
 }
 
 /**
- * The lines that an edit goes by: those of its start, and what the order has since of the edits that it has taken up. By
- * its look, a line that is as one of them wanted it is its work: not every order says which edits it has.
+ * The lines with which the edit was made: those of its start, and what the order has since of the edits that it has taken up.
+ * Not every order says which ones it has: `isByLook`, a line counts as their work that looks as they wanted it.
  */
 function startOf(edit: LineEdit, { items = [], savedEdits = [] }: OrderDoc, isByLook: boolean): Lines {
   const { startItems = items, earlier = [] } = edit;
@@ -144,7 +144,7 @@ const isSame = (one: OrderItem | undefined, other: OrderItem | undefined) =>
   one && other ? isSameLine(one, other) : one === other;
 
 /**
- * By what people see of it: the till, the cloud and whoever saves it anew each write the same line in a form of their own,
+ * Whether people would see the same line. The till, the cloud and whoever saves it anew each write it in a form of their own,
  * and the kitchen's words and stations are added on the way.
  */
 function isSameLine(one: OrderItem, other: OrderItem): boolean {

@@ -5,7 +5,7 @@ import type { OrderItem } from "../order-document";
 
 /** What an order does not take of an edit, as whoever made the edit reads it. */
 
-/** Of a line that others have changed as well. It says nothing when the order has what was wanted. */
+/** What to say of a line that others have changed as well; nothing when the order has it as it was wanted. */
 export function unsavedOf(was: OrderItem, wish?: OrderItem, there?: OrderItem): string[] {
   const [before, wanted, now] = [was, wish, there].map((line) => line && readLine(line));
   const left = unitsOf(now);

@@ -19,7 +19,7 @@ export interface TextOptions {
 
 interface Found extends LineText {
   count: number;
-  /** The choices that it stands for. */
+  /** The ids of the choices that the text stands for. */
   ids: string[];
 }
 
@@ -79,7 +79,7 @@ const counted = (text: string, count: number, on: TextOptions["on"]) => {
 
 interface Words extends KitchenTexts {
   label: string;
-  /** How many of it the label may speak of. */
+  /** How often it was chosen: the label can end in that number. */
   count?: number;
   price?: number;
   /** Typed by somebody: it is told as it stands. */
@@ -98,7 +98,7 @@ function nameOf(
   };
 }
 
-/** Of one; empty when it says nothing here. */
+/** What a name or a choice is called in this place, without its count; empty when it is not told there. */
 function textFor(words: Words, { on = "screen", language }: TextOptions): string {
   const { label, count = 1, price = 0, isNote, printToKitchen = "", printToKitchenSecondLanguage } = words;
   if (on === "screen") return isControl(label) ? "" : withoutCount(label, count);

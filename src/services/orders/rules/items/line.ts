@@ -180,7 +180,7 @@ function readEntry(stored: unknown): PathEntry {
   };
 }
 
-/** Other programs have many names for it. */
+/** What a choice costs: other programs have many names for that. */
 function priceOfEntry(entry: Stored): number {
   if (typeof entry.price === "number" && entry.price !== 0) return entry.price;
   const { price, priceDelta, optionPrice, priceAdjust, priceAdjustment, amount, priceChange, deltaPrice } =
@@ -217,7 +217,7 @@ function sumOf(entries: readonly PathEntry[]): number {
 interface Units {
   quantity: number;
   voided: boolean;
-  /** Those that the stored total is for. */
+  /** The units that the stored total is for. */
   priced: number;
 }
 
@@ -263,7 +263,7 @@ function readPrices(stored: Stored, units: Units, chosen: number): { unitPrice: 
   return { unitPrice, basePrice: base ?? Math.max(Math.min(0, unitPrice), unitPrice - options) };
 }
 
-/** By unit. A voided line was often stored with a total of 0. */
+/** What one unit costs by the line's stored total. A voided line was often stored with a total of 0. */
 function readTotal(stored: Stored, { quantity, priced, voided }: Units): number | undefined {
   const local = parseMoney(stored.localPrice);
   if (local && local > 0) return local / (parseMoney(stored.quantity) || quantity);
@@ -296,7 +296,7 @@ export function withPath<Line extends OrderLine>(
   return { ...changed, unitPrice: Math.max(0, line.unitPrice + priceOfParts(changed) - priceOfParts(line)) };
 }
 
-/** Of one unit. A discount takes off no more than the rest costs. */
+/** What one unit costs by its parts. A discount takes off no more than the rest costs. */
 export function priceOfParts({ basePrice, path, notePrice }: OrderLine): number {
   return Math.max(0, basePrice + sumOf(path) + notePrice);
 }

@@ -18,7 +18,7 @@ export function collectItemsFromTicket(ticket: OrderDoc | undefined): OrderItem[
   return [...lists].flat();
 }
 
-/** Where else they can stand. */
+/** Where else an order's lines can stand. */
 export const OTHER_LISTS = [
   "displayItems",
   "lineItems",
@@ -29,7 +29,10 @@ export const OTHER_LISTS = [
   "payload",
 ];
 
-/** These with a mark that takes them away, for a change that writes all lines to `items`: else they would count twice. */
+/**
+ * These lists, each with the mark that deletes it, for a change that writes all lines to `items`: else they would count
+ * twice.
+ */
 export const otherListsAs = <Mark>(gone: Mark): Record<string, Mark> =>
   Object.fromEntries(OTHER_LISTS.map((name) => [name, gone]));
 

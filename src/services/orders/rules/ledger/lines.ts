@@ -6,14 +6,14 @@ import { getCartItemLineTotal, type OrderLine, readLines } from "../items/line";
 
 /** The lines of an order as the ledgers of all devices know them, and what changes them. */
 
-/** Those that count: the ledger has no voided line. */
+/** An order's lines as the ledger keeps them: it has no voided ones. */
 export function ledgerLinesOf(items: unknown): Omit<LineSnapshot, "meta">[] {
   return readLines(items)
     .filter(({ voided }) => !voided)
     .map(ledgerLineOf);
 }
 
-/** What makes the known lines these items, one operation a difference. */
+/** The operations that make these items of the known lines, one for each difference. */
 export function opsOfEdit(known: readonly LineSnapshot[], items: unknown): NewOp[] {
   const lines = readLines(items);
   const changes = lines.flatMap((line): NewOp[] => {

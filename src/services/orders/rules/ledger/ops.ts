@@ -78,7 +78,7 @@ export interface PaidInAll {
   cashPaid?: number;
   cardPaid?: number;
   total?: number;
-  /** Of the payment with which it came to that. */
+  /** Names the payment with which these sums were reached. */
   paymentId?: string;
 }
 
@@ -133,7 +133,7 @@ export interface NewDiscount {
   taxExempt?: boolean;
 }
 
-/** A type that is none takes the discount away. */
+/** The discount that a message gives to an order. Without a known type it takes the discount away. */
 export function readDiscount({
   discountType,
   discountValue,

@@ -85,7 +85,10 @@ export function isChecked(order: OrderDoc): boolean {
   return ["open", "cancelled"].includes(stateOf(order)) && !isOrderOutDeliveryOrder(order);
 }
 
-/** As nobody writes them any more: without the figures that every change brings along today, or names for their lines. */
+/**
+ * Whether an order is written as nobody does it any more: without the figures that every change brings along today, or
+ * without names for its lines.
+ */
 export function isOfOlderForm({ paidCents, balanceDueCents, items = [] }: OrderDoc): boolean {
   return paidCents === undefined || balanceDueCents === undefined || items.some(({ lineId }) => !lineId);
 }

@@ -39,7 +39,7 @@ export interface OrderMoney {
   /** Given back for single dishes; the last two by the way it went. */
   refunded: { subtotal: Cents; tax: Cents; total: Cents; cash: Cents; card: Cents };
   due: Cents;
-  /** The part of it for additions, which are paid apart. */
+  /** The part of `due` for additions, which are paid apart. */
   addonsDue: Cents;
   /** Taken and not owed: paid twice, or cancelled after payment. */
   over: Cents;
@@ -71,7 +71,7 @@ export function moneyOf(order: OrderDoc): OrderMoney {
   return money;
 }
 
-/** Of an order and its tickets together. What is no bill, or was replaced by others, adds nothing. */
+/** The money of an order and its tickets together. What is no bill, or was replaced by others, adds nothing. */
 export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
   const all = orders.map(moneyOf);
   const bills = all.filter(({ state }) => state !== "no-bill" && state !== "replaced");
@@ -82,18 +82,18 @@ export function moneyOfAll(orders: readonly OrderDoc[]): OrderMoney {
   return { ...money, state: moneyState(money, isCancelled ? "cancelled" : "open") };
 }
 
-/** It costs nothing because all of it was taken off, not because its price is still to come. */
+/** Whether an order costs nothing because a discount took all of it off, not because its price is still to come. */
 export function isGivenAway({ state, discount }: OrderMoney): boolean {
   return state === "free" && discount > 0;
 }
 
-/** It costs nothing because everything on it was cancelled. */
+/** Whether an order costs nothing because everything on it was cancelled. */
 export function isEmptied(order: OrderDoc): boolean {
   const dishes = linesOf(order).filter(({ isNote }) => !isNote);
   return moneyOf(order).state === "free" && dishes.length > 0 && dishes.every(({ voided }) => voided);
 }
 
-/** What holds now, for whom looks at one order. Lists and paper show what was sold. */
+/** An order's money less what was given back, for whoever looks at that one order. Lists and paper show what was sold. */
 export function lessRefunds(money: OrderMoney): OrderMoney {
   const { refunded, due, over } = money;
   const total = money.total - refunded.total;
@@ -167,7 +167,7 @@ function moneyState({ total, paid, due, over }: OrderMoney, state: OrderState): 
   return total > 0 ? "paid" : "free";
 }
 
-/** Of an order without its additions, or of one of these. */
+/** The money of an order without its additions, or of one of these. */
 function ticketMoney(ticket: OrderDoc, state: OrderState): OrderMoney {
   const { subtotal, discount, tax, fees, total } = costOf(ticket);
   const refunded = refundedOf(ticket);

@@ -75,7 +75,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   const taken = takenFor(order);
   const { total } = costOf(order);
   const balanceDueCents = Math.max(0, total - taken.all);
-  // one that costs nothing is open until somebody has settled it
+  // an order that costs nothing is open until somebody has settled it
   const isSettled = taken.all > 0 || order.paymentStatus === "paid";
   const ways = divide(taken, taken.all);
   const tenders = (Object.keys(PAID_FIELDS) as Tender[]).filter((tender) => ways[tender] > 0);
@@ -149,8 +149,8 @@ function withFees(order: OrderDoc, named: AppliedServiceFee[]): OrderDoc {
 }
 
 /**
- * Tips and change are no part of it. A payment that names no amount pays what is due. More than that is believed, as another
- * till may have taken the money or a dish off meanwhile; more than was handed over is not.
+ * What a payment brings the order, without tip and change. One that names no amount pays what is due. More than is due is
+ * believed, as another till may have taken the money or a dish off meanwhile; more than was handed over is not.
  */
 export function appliedCents({ tender, details }: Payment, due: Cents): Cents {
   const received = readCents(details.amountReceived);

@@ -13,13 +13,13 @@ export interface Taken {
   named: Cents;
   /** Tips that were charged beyond these payments' amounts, so are in none of them. */
   tipsApart: Cents;
-  /** By which way it came, as far as that is recorded. */
+  /** How the money came, as far as that is recorded. */
   ways: Ways;
-  /** By which way the rest came. */
+  /** How the rest of it came. */
   restBy: Way;
 }
 
-/** As it is recorded, also when that is more than the order costs. */
+/** What was taken for an order as it is recorded, also when that is more than the order costs. */
 export function takenFor(order: OrderDoc): Taken {
   const payments = paymentsOf(order);
   const named = sumOf(payments.filter(({ ids }) => ids.length > 0));
@@ -36,7 +36,7 @@ export function takenFor(order: OrderDoc): Taken {
   return { ...known, ways, restBy: wayOf(order.paymentType) };
 }
 
-/** How so much of it came. If the ways add up to more, each keeps its share. */
+/** How `cents` of the money came. If the ways add up to more, each keeps its share. */
 export function divide({ ways, restBy }: Taken, cents: Cents): Ways {
   const sum = ways.cash + ways.card + ways.other;
   if (sum <= cents) return { ...ways, [restBy]: ways[restBy] + cents - sum };
@@ -58,7 +58,7 @@ const WAYS: Record<string, Way> = {
 /** Older orders have words that not everybody at the counter reads. */
 const OLDER_WORDS: Record<string, Tender> = { كاش: "cash", كارد: "card" };
 
-/** As people read it: "credit" stays "credit". */
+/** How a payment was made, as people read it: "credit" stays "credit". */
 export function methodOf(word: unknown): string {
   return OLDER_WORDS[wordOf(word)] ?? wordOf(word);
 }
@@ -67,13 +67,13 @@ export function wayOf(word: unknown): Way {
   return WAYS[methodOf(word)] ?? "other";
 }
 
-/** Of a payment taken here: what an older version has noted otherwise was a card. */
+/** Whether a payment taken here was cash: what an older version has noted in other words was a card. */
 export function tenderOf(word: unknown): Tender {
   const way = wayOf(word);
   return way === "other" ? "card" : way;
 }
 
-/** As they stand in its lists: a payment can be there twice. */
+/** The payments as they stand in the order's lists: one can be there twice. */
 export function paymentEntriesOf({ payments, paymentsV2 }: OrderDoc): PaymentEntry[] {
   return [payments, paymentsV2].flatMap(recordsOf);
 }

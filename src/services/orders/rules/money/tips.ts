@@ -7,7 +7,7 @@ import { chargedTip, idsOf, paymentsOf, recordsOf } from "./taken";
 const TIP_FIELDS = ["tipAmount", "tip", "gratuityAmount", "gratuity", "serviceCharge"] as const;
 type Tipped = { [Field in (typeof TIP_FIELDS)[number] | "tipCents"]?: unknown };
 
-/** From the order itself, else from its payments. */
+/** The tips of an order: as it says itself, else as its payments do. */
 export function tipsOf(order: OrderDoc): Cents {
   const tips = tipField(order) || tipCents(order) || sumTips(order.payments) || sumTips(order.paymentsV2);
   return Math.max(0, tips);
@@ -36,7 +36,7 @@ function sumTips(payments: PaymentEntry[] | undefined): Cents {
   return tips;
 }
 
-/** Given back in cash: as the order says, else with its last cash payment. */
+/** The change that a guest got back: as the order says, else as its last cash payment does. */
 export function changeOf(order: OrderDoc): Cents {
   const stated = centsOf(order.changeDue);
   if (stated > 0) return stated;

@@ -24,7 +24,10 @@ export function movedPayments(bill: TodayOrder, orders: Orders): readonly Queued
   return paid.length === 0 ? NONE : paid.flatMap((origin) => partsOf(origin, bill, orders));
 }
 
-/** All that it was made of, also in several steps. Outside programs write orders too, and one can lead back to itself. */
+/**
+ * All orders that a bill was made of, also in several steps. Outside programs write orders too, and one can lead back to
+ * itself.
+ */
 function originsOf(bill: TodayOrder, orders: Orders, seen = new Set([bill])): TodayOrder[] {
   return sourcesOf(bill.doc).flatMap((id) => {
     const source = orders.named(id);

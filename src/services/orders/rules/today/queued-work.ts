@@ -13,7 +13,10 @@ import type { OrderDoc, OrderMetadata, PaymentDetails } from "../order-document"
 import type { OrderRow } from "../order-row";
 import { calculateCartTotalsFromCart, storedTotals } from "../totals";
 
-/** What the tasks in a device's queues say of their orders. They are stored first, so they know what else was lost. */
+/**
+ * What the tasks in a device's queues say of their orders. Tasks are stored before anything else: after a power cut they know
+ * what the board has lost.
+ */
 
 /** Money taken on this device that the cloud's copy of the order does not show yet. */
 export interface QueuedPayment extends Payment {
@@ -73,7 +76,10 @@ export function queuedEditOf(tasks: readonly TaskOf[]): QueuedEdit | undefined {
   };
 }
 
-/** Why the cloud will not take something of it. Of a refused void nothing stays, and whoever wanted it is told. */
+/**
+ * Why the cloud refuses something that was done on the order. A refused void does not count: nothing of it stays on the
+ * board, and whoever wanted it is told.
+ */
 export function refusalOf(tasks: readonly TaskOf[]): string | undefined {
   return tasks.find(({ type, isRefused }) => isRefused && type !== "voidOrder")?.deadReason;
 }

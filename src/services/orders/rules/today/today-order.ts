@@ -64,7 +64,7 @@ export interface LocalChange {
   sentAt?: number;
   /** Of an edit: what it did to the lines, in turn. They lie on those of the cloud's copy, and its patch has none. */
   lineEdits?: readonly LineEdit[] | undefined;
-  /** Of an edit: what others have changed since of what it says besides stays as they have it. */
+  /** Of an edit: how the order's details stood at its start. Those that others have changed since stay as they have them. */
   detailsBefore?: DetailsBefore;
 }
 
@@ -142,7 +142,7 @@ function isSettled(kind: ChangeKind, change: LocalChange, copy: OrderRow, now: n
     return Math.max(takenFor(copy).all, moneyOf(copy).paid) >= toldAmounts(patch, copy.total).all;
   }
   if (kind === "void") return copy.noshow === true;
-  // what else it says, the order has not taken, or somebody has changed since
+  // the cloud has the edit: whatever its copy shows otherwise was not taken, or has been changed since
   if (lineEdits?.length && lineEdits.every((edit) => isSaved(edit, copy))) return true;
   if (unsavedDetails(patchOn(copy, change) as OrderDetails, copy).length > 0) return false;
   const edited = lineEdits ? editedLines(copy, change) : patch;
@@ -168,12 +168,12 @@ function editedLines(order: OrderRow, change: LocalChange, branchTaxRate?: numbe
   };
 }
 
-/** Also when the clock was set back since. */
+/** Whether a change was sent so long ago that the cloud's copy holds, also when the clock was set back since. */
 function isOver(sentAt: number, now: number): boolean {
   return now > 0 && Math.abs(now - sentAt) > CHANGE_HOLDS;
 }
 
-/** A change made on this device. Those of one kind go on in each other, the latest on top. */
+/** The order with a change made on this device. Changes of one kind become one, the latest on top. */
 export function withChange(order: TodayOrder, kind: ChangeKind, change: LocalChange): TodayOrder {
   const open = order.changes[kind];
   // two windows can write in the other order than they were used in
@@ -240,7 +240,10 @@ function withEditsInOrder({ source, changes }: TodayOrder, tasks: readonly TaskO
   return { ...changes, edit: { ...edit, lineEdits } };
 }
 
-/** So is an edit, also when the device went off before the screen could tell of it. */
+/**
+ * An edit is on the board for as long as it waits, also when the device went off before the screen could tell of it. It goes
+ * when the cloud refuses it.
+ */
 function withQueuedEdit(changes: TodayOrder["changes"], tasks: readonly TaskOf[]): TodayOrder["changes"] {
   const queued = queuedEditOf(tasks);
   if (!queued) return changes;
@@ -264,14 +267,16 @@ function withQueuedVoid(changes: TodayOrder["changes"], tasks: readonly TaskOf[]
   return { ...others, void: known ?? { patch: noShowFields(queued.at), at } };
 }
 
-/** With what the screen has told of them. */
+/** The order without refused payments, and without what the screen has told of them. */
 function withoutPayments(order: TodayOrder, refused: readonly QueuedPayment[]): TodayOrder {
   const isRefused = ({ id }: QueuedPayment) => refused.some((payment) => payment.id === id);
   const payments = order.payments?.filter((payment) => !isRefused(payment));
   return { ...withoutChange(order, "payment"), payments };
 }
 
-/** The device has learned which cloud order it is, and perhaps the number it is called by now; the copy follows. */
+/**
+ * The device has learned which cloud order this is, and perhaps by which number it is called now; the cloud's copy follows.
+ */
 export function withCloudId(order: TodayOrder, cloudId: string, displayNumber = ""): TodayOrder {
   if (order.cloudId) return order;
   const number = displayNumber && { displayNumber, orderDisplayNumber: displayNumber };
@@ -368,7 +373,10 @@ function toldAmounts(patch: Partial<OrderRow>, total: number | undefined): Ways 
   return { cash, card, other, all: paid };
 }
 
-/** Without money given back, which has tickets of its own. Those of a split order come at one moment. */
+/**
+ * Today's orders without the tickets of money given back. The tickets of a split order are equally old, and go by their
+ * letters.
+ */
 export function listNewestFirst(orders: Iterable<TodayOrder>, show: (order: TodayOrder) => TodayOrderRow) {
   return [...orders]
     .filter(({ doc }) => !isRefundTicket(doc))
