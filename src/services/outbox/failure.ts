@@ -37,6 +37,11 @@ export function isUnreached(error: unknown): boolean {
   return findCause(error, isSilence) !== undefined;
 }
 
+/** Others were faster. What is asked for on top of theirs can be taken at once. */
+export function isOvertaken(error: unknown): boolean {
+  return findCause(error, (cause) => /(^|\/)aborted$/.test(codeOf(cause))) !== undefined;
+}
+
 /** What was to be made is there already, and is something else. */
 export function isTaken(error: unknown): boolean {
   return findCause(error, (cause) => /(^|\/)already-exists$/.test(codeOf(cause))) !== undefined;

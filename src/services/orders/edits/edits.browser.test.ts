@@ -126,6 +126,20 @@ test("a guest who never came takes along what was added, unless money was taken"
   }
 });
 
+test("two tills that change an order in the same moment are both done at once", async () => {
+  const { items = [] } = await order("both", { updatedAt: 1 });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  const add = (lineId: string) =>
+    sendEdit({
+      orderId: "both" as CloudOrderId,
+      startItems: items,
+      items: [...items, { ...cake, lineId }],
+      ...said,
+    });
+  await Promise.all([add("3"), add("4")]);
+  expect((await read("both")).items).toHaveLength(4);
+});
+
 test("what a counter sends on to the kitchen is cooked, also when a part of it was paid meanwhile", async () => {
   const { items = [] } = await order("kiosk", { orderStatus: "AWAITING_CASH", amountPaid: 1 });
   const said = { editedReason: "items_updated", editedSource: "m2_edit", sendToKitchen: true };

@@ -6,7 +6,7 @@ import { callCloud } from "../../cloud/functions";
 import { readRecord } from "../../cloud/records";
 import type { EditedOrder } from "../../cloud/rules/functions";
 import { taskKey } from "../../outbox/entries";
-import { failureOf, NotYetError, RefusedError } from "../../outbox/failure";
+import { failureOf, isOvertaken, NotYetError, RefusedError } from "../../outbox/failure";
 import { notedAt } from "../../outbox/journal";
 import { type Keep, startOutbox } from "../../outbox/outbox";
 import type { EditWork } from "../../outbox/rules/work";
@@ -114,6 +114,7 @@ export async function sendEdit(
   work: EditWork,
   keep: Keep = () => {},
   isSurelyPaid = false,
+  triesLeft = 3,
 ): Promise<SentEdit> {
   const { localOrderId, cloudOrderId, clientOrderId, timeoutMs, watchedUntil, ...more } = work;
   const { startItems, earlier = [], unsaved: known = [], detailsBefore, ...wanted } = more;
@@ -150,6 +151,10 @@ export async function sendEdit(
   try {
     return end(unsaved, await callCloud("updateOrderItemsInline", { ...request, ...mode }));
   } catch (error) {
+    // right after an outage all tills send at once, and the pause of a failed try may be a minute by then
+    if (isOvertaken(error) && triesLeft > 0) {
+      return sendEdit({ ...work, unsaved }, keep, isSurelyPaid, triesLeft - 1);
+    }
     const { message, isFinal } = failureOf(error);
     const refusal = editRefusalOf(message);
     // not every cloud notices by `basedOn` that the order was paid since it was read. By now the work is kept with these
