@@ -15,16 +15,18 @@ import type { Queue, TaskOf } from "./rules/work";
 
 /** The stored entries of all queues, one a task, so that a write touches one of them. */
 
-/** Begins their keys. */
+/** With this the key of every task begins. */
 export const OUTBOX = "zel:outbox:";
-/** Another one after each change of an entry, in whichever window: until then nobody has to read them again. */
+/** Gets a new text after each change of a task, in whichever window: until then nobody has to read the tasks again. */
 const STATE = "zel:outboxState:v1";
 
 /** After hours without a network hundreds of tasks wait, and each tap asks for all of them. */
 let known = new Map<string, { text: string; task: TaskOf }>();
-/** The state in which these were all. */
+/** The text of `STATE` as it was when `known` had all tasks. */
 let knownState: string | undefined;
-/** What was asked for since the last new one: by the beginning of its keys, and all by the ids of its order. */
+/**
+ * What was asked for since the last new task: tasks by the beginning of their keys, and all tasks by the ids of their orders.
+ */
 const groups = new Map<string, Map<string, TaskOf>>();
 let byOrder: Map<string, TaskOf[]> | undefined;
 
@@ -39,7 +41,7 @@ onStoreChange(OUTBOX, ({ key, foreign }) => {
 
 function followOwnChange(key: string, isKnown: boolean): readonly string[] | undefined {
   const state = randomUuid();
-  // on a full device everybody reads them each time
+  // on a full device everybody reads all tasks each time
   if (writeText(STATE, state) !== "stored") remove(STATE);
   else if (isKnown) {
     const before = known.get(key)?.task;
@@ -91,7 +93,7 @@ function replace(key: string, before: TaskOf, task: TaskOf | undefined): void {
   }
 }
 
-/** Those whose keys have this beginning. */
+/** All tasks whose keys begin so. */
 export function readEntries(prefix = OUTBOX): ReadonlyMap<string, TaskOf> {
   const state = readText(STATE);
   if (state === undefined || state !== knownState) readAll();
@@ -105,7 +107,7 @@ export function readEntries(prefix = OUTBOX): ReadonlyMap<string, TaskOf> {
   return group;
 }
 
-/** All of them by each id under which they name their order. */
+/** All tasks by each id under which they name their order. */
 export function readEntriesByOrder(): ReadonlyMap<string, readonly TaskOf[]> {
   const entries = readEntries();
   if (!byOrder) {

@@ -37,12 +37,12 @@ export function isUnreached(error: unknown): boolean {
   return findCause(error, isSilence) !== undefined;
 }
 
-/** Others were faster. What is asked for on top of theirs can be taken at once. */
+/** Whether others have changed the same order first. A change on top of theirs can be taken at once. */
 export function isOvertaken(error: unknown): boolean {
   return findCause(error, (cause) => /(^|\/)aborted$/.test(codeOf(cause))) !== undefined;
 }
 
-/** What was to be made is there already, and is something else. */
+/** Whether the cloud has something else already under the id of what was to be made. */
 export function isTaken(error: unknown): boolean {
   return findCause(error, (cause) => /(^|\/)already-exists$/.test(codeOf(cause))) !== undefined;
 }

@@ -28,7 +28,7 @@ const PROBE = "__ps:quota-probe:v1";
 /** An order on its way to the cloud, with its payment. */
 const NEEDED = 10_000;
 
-/** For what is worth more than the copies: they go when the device has no room for it. */
+/** Stores what is worth more than copies of the cloud's data: these go when the device has no room for it. */
 export function writeForSure(key: string, text: string): Stored {
   const stored = writeText(key, text);
   return stored === "full" && makeRoom(key.length + text.length) ? writeText(key, text) : stored;

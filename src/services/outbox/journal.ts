@@ -32,9 +32,9 @@ interface Note {
 const CHANGES = "zel:outboxChanges:v1";
 interface Changes {
   last: number;
-  /** What the latest of them were about: a window that is closed at once has no time for its notes. */
+  /** The keys that were changed last: a window that is closed at once has no time for its notes, and others write them. */
   keys: string[];
-  /** The last one before a start that has not taken back from the journal yet all that it had after it. */
+  /** The last change that the small store knew of at a start, until all later ones are back from the journal. */
   unread?: number | undefined;
 }
 const MOST_KEYS = 20;
@@ -56,9 +56,9 @@ export const journalRead = new Promise<void>((resolve) => {
 export const workFoundLate = createSignal();
 
 let journal: Promise<Records> | undefined;
-/** Once it is open. */
+/** The journal, once it is open. */
 let opened: Records | undefined;
-/** By their keys, the last change of each. */
+/** What is still to be noted: its key, with the number of its last change. */
 const waiting = new Map<string, number>();
 let isWriting = false;
 
@@ -219,7 +219,7 @@ async function recover({ known, changed, endListening }: Start): Promise<void> {
   setInterval(forgetOld, DAY, records);
 }
 
-/** A storage that did not answer at the start. */
+/** Reads a journal that did not answer at the start, as soon as it does. */
 async function recoverLate(start: Start): Promise<void> {
   for (;;) {
     await delay(RETRY_AFTER);
@@ -248,7 +248,7 @@ async function forgetOld(records: Records, known?: ReadonlyMap<string, unknown>)
   }
 }
 
-/** Answers whether the small store now says the same; a full device has no room for it. */
+/** Brings a text back into the small store, and answers whether it is there: a full device has no room for it. */
 function restore(key: string, text: string | undefined): boolean {
   if (text === undefined) {
     remove(key);
@@ -266,7 +266,7 @@ const takenBack = new Set<string>();
 
 const readNote = async (key: string) => (await (await open()).read(key)).get(key) as Note | undefined;
 
-/** For what a start has to know before all else comes back. */
+/** Brings back what a start has to know before all else is read. */
 export async function recoverText(key: string): Promise<void> {
   const note = await readNote(key);
   if (note && note.change > readChanges().last && restore(key, note.text)) takenBack.add(key);
@@ -280,7 +280,7 @@ export async function notedAt(key: string): Promise<number | undefined> {
   return (await readNote(key))?.at;
 }
 
-/** A full device has room again once something is sent. */
+/** Tries again what found no room: a full device has some once something is sent. */
 async function restoreLater(left: ReadonlyMap<string, Note>, restoreLeft: () => void): Promise<void> {
   while (left.size > 0) {
     console.error("[OUTBOX] This device has no room for work that is still to be sent:", ...left.keys());

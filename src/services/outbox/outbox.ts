@@ -65,7 +65,7 @@ const orderMoved = createSignal<string[]>();
  */
 export class LocalOutbox {
   private readonly underWay = new Map<string, { task: TaskOf; attempt: Promise<void> }>();
-  /** Since the last call or success: a full device cannot store when to try again. */
+  /** The tasks that were tried since the last call or success: a full device cannot store when to try again. */
   private readonly tried = new Set<string>();
   private endings: (() => void)[] = [];
 
@@ -167,7 +167,7 @@ export class LocalOutbox {
       // a newer task under the same id is still to be sent
       this.succeed(sending, result, readText(key) === sent);
     } catch (error) {
-      // one that is slow takes others meanwhile
+      // a cloud that is only slow has taken other tasks meanwhile
       if (isUnreached(error) && answers === before) {
         isCut = true;
         lastSilence = performance.now();
@@ -178,7 +178,7 @@ export class LocalOutbox {
       const failure = failureOf(error);
       const failed = afterFailure(sending, failure, now(), chance());
       if (hasMoved && !failed.deadAt) {
-        // it may have waited for just that
+        // the task may have waited for what has just reached the cloud
         failed.nextAttemptAt = now();
         this.tried.delete(id);
       }
@@ -193,7 +193,7 @@ export class LocalOutbox {
           ? { event: "task_dead_lettered" }
           : { event: "task_failed", retryInMs: failed.nextAttemptAt - now() }),
       });
-      // what is only denied stays, and would wake all others again and again
+      // a task that is denied without a decision stays, and would wake all others again and again
       if (failure.isFinal) {
         answers++;
         if (isCut) this.endCut();

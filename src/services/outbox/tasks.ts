@@ -87,7 +87,7 @@ export function listEverywhere<Of extends Queue>(queue?: Of, isWanted = (_: Task
   if (wanted.length === 0) return [];
   const here = findRestaurantContext();
   const tasks = wanted.filter(({ uid }) => uid === here?.uid);
-  // nearly always there are none for others
+  // nearly always no task is for another branch
   const others = tasks.some(({ branch }) => branch !== here?.branch) ? getAllowedBranches() : [];
   return tasks
     .map((task) => task as OutboxTask as TaskOf<Of>)

@@ -12,7 +12,7 @@ import { enqueue, QUEUES } from "../outbox/tasks";
 
 /** Has the cloud work out what a paid order costs. The payment stands, whatever becomes of this. */
 export function queueTotalsCheck(order: OrderRow, now: number): void {
-  // it would be priced by the order's own menu
+  // a line of another menu would be priced by the order's own one
   if (order.items?.some(({ viewId, voided }) => viewId && !voided && viewId !== viewOf(order))) return;
   const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });
   const discount = orderDiscountOf(order);

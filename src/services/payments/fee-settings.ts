@@ -59,7 +59,7 @@ export async function changeServiceFee(
   return fees;
 }
 
-/** As documents hold them: other applications know only the first fee, in fields of its own. */
+/** The fees as the branch's settings hold them: other applications know only the first one, in fields of its own. */
 export function feeFields(fees: ServiceFee[]): Record<string, unknown> {
   const { id, ...first } = fees[0]!;
   const flat = Object.entries(first).map(([field, value]) => [

@@ -6,8 +6,8 @@ import { dueOf } from "./rules/due";
 import type { ServiceFee } from "./rules/service-fees";
 
 /**
- * For a guest whose number is gone with the screen. By the amount he notices when it became another guest's after an
- * outage.
+ * What a guest reads who is to pay at the counter, as his number goes with the screen. By the amount he notices when it
+ * became another guest's after an outage.
  */
 export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
   const number = getDisplayNumber(order).replace(/^#/, "");

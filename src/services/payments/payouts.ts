@@ -61,13 +61,13 @@ export async function recordPayout(
 
 export async function sendPayout({ timeoutMs, ...work }: PayoutWork, employeePin = ""): Promise<unknown> {
   const answer = await callCloud("createPayout", { ...work, employeePin });
-  // drops those that are too old
+  // drops the payouts that are too old
   listRecorded();
   writeJson(`${branchKey(RECORDED)}:${work.idempotencyKey}`, work);
   return answer;
 }
 
-/** Those that the cloud has, by their keys: no other copy of them is on any device. */
+/** The payouts that the cloud has recorded, by their keys: no other copy of them is on any device. */
 const RECORDED = "ps:recordedPayouts:v1";
 const KEPT_FOR = 7 * DAY;
 

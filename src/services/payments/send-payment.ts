@@ -34,7 +34,7 @@ function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
  */
 async function sendPayment(work: PaymentWork): Promise<UpdatePaymentResponse> {
   const { orderId: id, clientOrderId, paymentStatus, paymentType, paymentDetails } = work;
-  // an account can have several, and not every order says its own
+  // an account can have several branches, and not every order says its own
   const { branch: branchCode } = getRestaurantContext();
   const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");

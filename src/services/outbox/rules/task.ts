@@ -62,7 +62,7 @@ export function haveSameOrder(task: OutboxTask, other: OutboxTask): boolean {
   return isOfOrder(task, orderNamesOf(other));
 }
 
-/** Those to try now, the longest due first. `tasks` come in the order in which they were made. */
+/** The tasks to try now, the longest due first. `tasks` come in the order in which they were made. */
 export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): Task[] {
   const withOlderOnes = new Set<string>();
   return tasks
@@ -86,8 +86,9 @@ export function isDue({ deadAt, nextAttemptAt }: OutboxTask, now: number): boole
 }
 
 /**
- * New lines of an order take the place of all that it had: older ones that arrive after them would undo them. The first payment
- * brings the fees: an order that was paid before it arrives has none, and is overpaid.
+ * Whether a task waits for the older ones of its order. New lines take the place of all that the order had: older ones that
+ * arrive later would undo them. The first payment brings the fees: an order that a later one has paid before takes none, and
+ * is overpaid.
  */
 function goesInTurn({ payload }: OutboxTask): boolean {
   return Array.isArray(recordOf(payload).items) || "paymentDetails" in payload;

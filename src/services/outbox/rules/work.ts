@@ -94,9 +94,9 @@ export interface EditWork
     Pick<LineEdit, "startItems" | "earlier" | "unsaved"> {
   localOrderId?: string;
   detailsBefore?: DetailsBefore;
-  /** Those that the order had as the edit began. */
+  /** The edits that the order had as this one began. */
   seenEdits?: readonly string[];
-  /** Until then somebody waits at the screen for it, and hears there if it is refused. */
+  /** Until then somebody waits at the screen for this edit, and hears there if it is refused. */
   watchedUntil?: number;
 }
 

@@ -23,8 +23,8 @@ interface Paying {
 const paying = new Map<string, Paying>();
 
 /**
- * A plain browser on Android has none: its cards go to the reader that the cloud drives. In a frame of the app the shell
- * is asked, and says so when its reader is missing.
+ * Whether this device has a card reader of its own. A plain browser on Android has none: its cards go to the reader that the
+ * cloud drives. In a frame of the app the shell is asked, and says so when its reader is missing.
  */
 export function hasOwnReader(): boolean {
   return isOnAndroid() && (findCardReader() !== undefined || (parent !== window && isInAndroidApp()));
@@ -103,7 +103,7 @@ export const androidReader: Reader = {
   },
 };
 
-/** Answers whether the reader has taken it. */
+/** Asks the reader to stop, and answers whether it has heard that. */
 function cancelOnReader(): Promise<boolean> {
   return withLimit(askReader("cancel", {}), 15 * SECOND).then(
     () => true,
@@ -113,7 +113,7 @@ function cancelOnReader(): Promise<boolean> {
 
 async function waitForCloudId(run: Run): Promise<CloudOrderId> {
   for (let waited = 0; waited < 30; waited++) {
-    // nobody wants it any more, and the reader need not light up for it
+    // nobody wants this charge any more, and the reader need not light up for it
     if (run.attempt.charge.ending) throw new Error("Payment cancelled.");
     const id = cloudIdAmong(run.attempt.names);
     if (id && !isEditWaiting(run.attempt.names)) return id;

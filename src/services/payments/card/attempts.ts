@@ -9,7 +9,7 @@ import type { OpenCharge } from "../rules/card/tap";
 
 /** A charge on record, from before its first request until it is booked or certain that there is none. */
 export interface CardAttempt extends OpenCharge {
-  /** Of all its requests: the cloud makes one charge for it. */
+  /** Stands in all requests of this charge: the cloud makes one for each key. */
   key: string;
   names: string[];
   displayNumber: string;
@@ -29,7 +29,7 @@ export interface CardAttempt extends OpenCharge {
 
 const ATTEMPTS = "ps:cardAttempt:v1:";
 
-/** Those of this account and branch; others leave them alone. */
+/** The charges on record for this account and branch. Those of others stay where they are. */
 export function listAttempts(): CardAttempt[] {
   const context = findRestaurantContext();
   return keysWith(ATTEMPTS)
@@ -38,10 +38,10 @@ export function listAttempts(): CardAttempt[] {
     .filter(({ uid, branch }) => uid === context?.uid && branch === context.branch);
 }
 
-/** Through a power cut, too: the guest may be charged meanwhile. */
+/** Keeps a charge on record, also through a power cut: the guest may have paid meanwhile. */
 export function keepAttempt(attempt: CardAttempt): Stored {
   const key = ATTEMPTS + attempt.key;
-  // somebody may have said so in another window
+  // in another window somebody may have taken cash all the same
   const isAccepted = attempt.isAccepted || readJson(key, decode)?.isAccepted;
   const text = JSON.stringify({ ...attempt, ...(isAccepted && { isAccepted }) });
   if (readText(key) === text) return "stored";

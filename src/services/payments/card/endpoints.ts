@@ -57,7 +57,7 @@ async function sendOnce(request: CardRequest): Promise<Reply> {
   const wait = Math.max(0, sentAt + MIN_GAP - now);
   sentAt = now + wait;
   await delay(wait);
-  // it would be lost here, and a card that nobody has charged looked after until the network is back
+  // the request would be lost here, and until the network is back the device would ask about a charge that nobody has made
   if (!isOnline()) return { http: 400, body: { ok: false, error: "NO_NETWORK" } };
   try {
     const response = await send(request);
@@ -109,7 +109,10 @@ export async function prewarmTerminalDeviceSecret(): Promise<void> {
   }
 }
 
-/** Rarely, and beside the others: it neither holds up a payment nor says anything about the connection. */
+/**
+ * Wakes the functions, rarely and beside all other requests: this neither holds up a payment nor says anything about the
+ * connection.
+ */
 async function ping(): Promise<void> {
   const key = PINGED_AT + getStoredDeviceId();
   const now = Date.now();
@@ -135,7 +138,7 @@ function addressOf(target: string): URL {
 
 let asking: Promise<boolean> | undefined;
 
-/** By which the functions know this device. Answers whether there is one. */
+/** Asks for the secret by which the functions know this device, and answers whether there is one. */
 export async function ensureDeviceSecret(rotate = false): Promise<boolean> {
   if (!rotate && getDeviceSecret() !== "") return true;
   // of two secrets only one would count

@@ -14,9 +14,9 @@ export function namesOf(order: OrderRow): string[] {
 }
 
 /**
- * Which of these is the cloud's own; nothing while the cloud does not have the order, or this device has not heard of it. The
- * names that websites and partners give their orders look alike, and stand before it. So can that of the order which a ticket
- * was split from.
+ * Which of an order's names is the cloud's own id; nothing while the cloud does not have the order, or this device has not
+ * heard of it. The names that websites and partners give their orders look alike, and stand before that id. So can the id of
+ * the order which a ticket was split from.
  */
 export function cloudIdAmong(names: readonly string[]): CloudOrderId | undefined {
   const own = names.findLast((name) => !isLikelyLocalId(name) && !isToBeCreated(name));

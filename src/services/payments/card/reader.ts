@@ -27,7 +27,7 @@ export interface Answer {
 
 /** What a charge asks of a reader. Nothing of it fails: no answer is an answer too. */
 export interface Reader {
-  /** `isSearch`: it only looks for one whose answer was lost. `onNews`: it is worth asking now. */
+  /** `isSearch`: only looks for a charge whose answer was lost. `onNews` hears when it is worth asking again. */
   start(run: Run, isSearch: boolean, onNews: () => void): Promise<Answer>;
   ask(run: Run): Promise<Answer>;
   cancel(run: Run): Promise<Answer>;
@@ -103,7 +103,7 @@ export async function askForStatus(run: Run): Promise<Answer> {
   return { event: run.reply.http === 200 ? readStatus(run.reply.body) : "unknown" };
 }
 
-/** What is answered later speaks of before, and is dropped. */
+/** Sends a request for a charge. An answer that comes after the limit speaks of what was before, and is dropped. */
 export function ask(
   { attempt: { branch, isTest } }: Run,
   request: Request,

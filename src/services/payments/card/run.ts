@@ -48,7 +48,7 @@ export function startCharge(given: NewAttempt): Run {
   return run;
 }
 
-/** Once its start was answered, or given up. */
+/** The charge, once its start was answered or given up. */
 export function whenStarted(run: Run): Promise<Run> {
   return new Promise((resolve) => {
     const stop = chargeChanged.listen((changed) => {
@@ -65,10 +65,10 @@ export async function takeUpCharges(): Promise<void> {
   await Promise.all(others.map((attempt) => new Promise<void>((resolve) => takeUp(attempt, resolve))));
 }
 
-/** `onKnown` hears that it is taken up, or that another window has it. */
+/** `onKnown` hears that the charge is taken up, or that another window has it. */
 function takeUp({ key, ...left }: CardAttempt, onKnown: () => void): void {
   void ifFree(lockOf({ key }), async () => {
-    // it may have ended while its window still held it
+    // the charge may have ended while its window still held it
     if (runs.has(key) || !listAttempts().some((attempt) => attempt.key === key)) return;
     const attempt = { ...left, key, charge: foundCharge(left.charge.intentId) };
     // nobody stands at the reader for it any more, whatever its window had noted last
@@ -146,7 +146,7 @@ export async function mayTakeCash(tap: Tap, { tell, ask }: CashAnswers): Promise
   }
   const unclear = () => inTheWay(tap, openCharges());
   const isTaken = await ask(unclear().reduce((sum, { amountCents }) => sum + amountCents, 0));
-  // one that has ended meanwhile is left alone
+  // a charge that has ended meanwhile is left alone
   for (const attempt of isTaken ? unclear() : []) {
     const known = runs.get(attempt.key)?.attempt ?? attempt;
     known.isAccepted = true;
@@ -160,17 +160,20 @@ export function findRun(names: readonly string[]): Run | undefined {
   return [...runs.values()].findLast(({ attempt }) => attempt.names.some((name) => names.includes(name)));
 }
 
-/** Those that this window takes to their end. */
+/** The charges that this window takes to their end. */
 export function listOpenRuns(): Run[] {
   return [...runs.values()].filter(({ attempt }) => !attempt.charge.end);
 }
 
-/** For whom a reader waits at this moment. */
+/** The charge for which a reader waits at this moment. */
 export function findAtReader(): CardAttempt | undefined {
   return openCharges().find(({ charge }) => !charge.ending);
 }
 
-/** One that was charged and could not be booked stays in the way of its order, which still looks unpaid. */
+/**
+ * The charges that are in the way of other money. One that was made and could not be booked is, too: its order still looks
+ * unpaid.
+ */
 function openCharges(): CardAttempt[] {
   return listAttempts().map((attempt) => {
     const { charge } = attempt;
@@ -223,7 +226,10 @@ function note(run: Run, event: ChargeEvent, intentId?: string): void {
   chargeChanged.emit(run);
 }
 
-/** Booked twice it counts once. Until it is stored the record stays, and every tap tries again. */
+/**
+ * Books the charge on its order; booked twice it counts once. Until the payment is stored the charge stays on record, and
+ * every tap tries again.
+ */
 function book(run: Run): void {
   const { payment, amountCents, charge } = run.attempt;
   try {
@@ -242,7 +248,10 @@ function requestOf(run: Run, next: Charge["next"], onNews: () => void): Promise<
   return next === "ask" ? reader.ask(run) : reader.start(run, next === "find", onNews);
 }
 
-/** At once while it ends; ever more rarely while nobody can say what became of it. */
+/**
+ * The pause before the next question about a charge: none while it ends, and ever longer while nobody can say what became of
+ * it.
+ */
 function pause({ attempt: { key, charge } }: Run, questions: number): Promise<void> {
   const isQuestion = charge.next === "ask" || charge.next === "find";
   if (!isQuestion || (charge.ending && !charge.isUnclear)) return Promise.resolve();
@@ -263,7 +272,7 @@ interface Link {
   isUnderWay?: boolean;
 }
 
-/** The cloud then books the charge also when this device never learns of it. */
+/** Tells the cloud which order the charge is for: then it books the charge also when this device never learns of it. */
 function linkToOrder(run: Run, link: Link): void {
   const { charge } = run.attempt;
   if (link.isDone || link.isUnderWay || !charge.intentId || charge.end === "none") return;

@@ -12,7 +12,7 @@ export interface Due {
   addonsDue: Cents;
   total: Cents;
   paid: Cents;
-  /** Those that this payment would add. */
+  /** The fees that this payment would add. */
   fees: AppliedServiceFee[];
 }
 
@@ -21,7 +21,7 @@ export function dueOf(order: OrderDoc, tender: Tender | undefined, configured: S
   return dueOfAll([order], tender, configured);
 }
 
-/** The same for an order with its tickets, which are paid together: the guest pays a fee once. */
+/** What an order and its tickets cost when they are paid together: the guest pays a fee once. */
 export function dueOfAll(
   tickets: readonly OrderDoc[],
   tender: Tender | undefined,

@@ -79,7 +79,7 @@ function rowOf({ entry, method, cents: applied }: ListedPayment, order: OrderDoc
   };
 }
 
-/** Of an order that only says how much came by which way. */
+/** The payments of an order that only says how much came by cash, and how much by card. */
 function summaryOf(order: OrderDoc): PaymentRow[] {
   const { cash, card } = moneyOf(order);
   const at = timeOf(order.paidAt, order.updatedAt, order.createdAt);
