@@ -8,7 +8,7 @@ const ANSWER_LIMIT = 10 * SECOND;
 const UNREADABLE =
   "Today's orders cannot be read from the cloud. It is tried again by itself. If this stays, call support.";
 
-/** Whether the orders are all there are, for everything that shows them. */
+/** Tells everything that shows today's orders whether these are all there are. */
 export function followCloudState(store: TodayOrdersStore): void {
   const wait = () => {
     noteCloudState("asked");

@@ -25,7 +25,7 @@ export function followDays(work: DayWork): void {
 
 function scheduleFiveAmMaintenance(work: DayWork): void {
   setTimeout(() => {
-    // the next one does not wait for a cloud that falls silent in this one
+    // tomorrow's maintenance does not wait for a cloud that falls silent in this one
     scheduleFiveAmMaintenance(work);
     runFiveAmMaintenance(work, "auto_5am");
   }, msUntilNextFiveAm(currentTime()));

@@ -36,7 +36,7 @@ export function followDeadTasks(): void {
   look();
 }
 
-/** By id and time of death: one that is tried again and fails again says why anew. */
+/** The reported tasks, by id and time of giving up: one that is tried again and fails again is reported anew. */
 const reported = new Set<string>();
 const nameOf = ({ id, deadAt }: TaskOf) => `${id} ${deadAt}`;
 
@@ -64,14 +64,16 @@ async function reportDeadTasks(): Promise<void> {
         await setDoc(doc(branchCollection("deadLetterTasks", branch), id), report, { merge: true });
         reported.add(nameOf(task));
       } catch (error) {
-        // one that the cloud never takes must not hold up the others
+        // a report that the cloud never takes must not hold up the others
         console.warn(`[OUTBOX] ${id} was given up and could not be reported:`, error);
       }
     }
   }
 }
 
-/** The guest has paid, and neither an order nor a report says so. Answers whether a card was charged. */
+/**
+ * Tells of a card that has paid for a deleted order: neither an order nor a report says so. Answers whether one was charged.
+ */
 function tellOfCharge({ type, payload }: TaskOf<typeof QUEUES.payments>): boolean {
   if (type !== "updateOrderPayment" || !payload.paymentDetails?.paymentIntentId) return false;
   const cents = readCents(payload.paymentDetails.chargedTotal) ?? centsTaken(payload);
@@ -80,7 +82,7 @@ function tellOfCharge({ type, payload }: TaskOf<typeof QUEUES.payments>): boolea
   return true;
 }
 
-/** Answers how many payments have gone of which nobody has to know more. */
+/** Ends the payments of deleted orders, and answers of how many nobody has to know more. */
 export async function clearDeletedOrders(): Promise<number> {
   let count = 0;
   for (const task of listDeadLetters(QUEUES.payments)) {
@@ -97,7 +99,10 @@ export async function clearDeletedOrders(): Promise<number> {
   return count;
 }
 
-/** Its id, when the cloud itself says that it is gone. One that cannot be found may still be on its way. */
+/**
+ * The id of a payment's order, when the cloud itself says that it was deleted. One that cannot be found may still be on its
+ * way.
+ */
 async function findDeletedOrder({
   type,
   payload,

@@ -28,7 +28,7 @@ export const ordersChanged = createSignal();
 
 let store: TodayOrdersStore | undefined;
 let tellRead = () => {};
-/** From then on there is a store. */
+/** Ends once the device's orders are read: from then on there is a store. */
 export const ordersRead = new Promise<void>((resolve) => {
   tellRead = resolve;
 });
@@ -47,7 +47,10 @@ let past:
   | { state: OrdersState; orders: readonly TodayOrderRow[]; fromCache?: boolean; failure?: OrdersFailure }
   | undefined;
 
-/** The newest first. An order of another day that was touched here stands in the store, with what was changed on it. */
+/**
+ * The orders that the board shows, the newest first. One of another day that was touched here stands in the store, with what
+ * was changed on it.
+ */
 export function listOrders(): readonly TodayOrderRow[] {
   const orders = store?.listAll() ?? [];
   if (!past || past.orders.length === 0) return orders;
@@ -55,7 +58,7 @@ export function listOrders(): readonly TodayOrderRow[] {
   return [...orders, ...past.orders.filter(({ id }) => !known.has(id))];
 }
 
-/** By any id that the order has ever had; by its number only when no id is given. */
+/** Finds an order by any id that it has ever had; by its number only when no id is given. */
 export function findOrder(reference: OrderReference): TodayOrderRow | undefined {
   return store?.find(reference) ?? past?.orders.find(({ id }) => id !== "" && id === reference.orderId);
 }
@@ -71,7 +74,7 @@ export function showPastOrders(next: typeof past): void {
   tellOfChange();
 }
 
-/** Whoever changes an order of another day finds it among those of today: its payment has to stand on something. */
+/** Puts an order of another day among those of today, for whoever changes it: its payment has to stand on something. */
 export function keepOrder(order: TodayOrderRow, isOfOtherDay = past?.orders.includes(order)): void {
   const { id = "" } = order;
   if (isOfOtherDay && !store?.find({ orderId: id })) store?.upsertFromCloudList([copyOf(order)]);
@@ -81,7 +84,7 @@ function copyOf({ screenKey, __v2LocalMeta, ...copy }: TodayOrderRow): OrderRow 
   return copy;
 }
 
-/** Of the days that the board shows. */
+/** The state of the orders of the days that the board shows. */
 export function getOrdersState(): OrdersState {
   return past?.state ?? getTodaysState();
 }
@@ -91,7 +94,7 @@ export function getTodaysState(): OrdersState {
   return failure ? "failed" : "loading";
 }
 
-/** Until the cloud has told all of today's orders. It may never do so. */
+/** Ends once the cloud has told all of today's orders. It may never do so. */
 export function awaitTodaysOrders(): Promise<void> {
   return new Promise((resolve) => {
     let end = () => {};
@@ -112,12 +115,15 @@ export function getOrdersFailure(): OrdersFailure | undefined {
 /** Asks the cloud once more. It is asked again by itself, but somebody who waits wants to do something. */
 export const loadOrdersAgain = createHook<[]>();
 
-/** For what changes an order here before the cloud has it. There is none until the device's orders are read. */
+/**
+ * The store of today's orders, for what changes one before the cloud has it. There is none until the device's orders are
+ * read.
+ */
 export function getOrdersStore(): TodayOrdersStore | undefined {
   return store;
 }
 
-/** An overlay that hides the board calls it when it opens, and the function given back when it has closed. */
+/** An overlay that hides the board calls this when it opens, and the function given back when it has closed. */
 export function coverBoard(): () => void {
   covers++;
   coveredAt = performance.now();
@@ -130,7 +136,7 @@ export function coverBoard(): () => void {
   };
 }
 
-/** Nobody sees the board then: what it would say by itself is not for whoever looks at the overlay. */
+/** Whether an overlay hides the board: what the board would say by itself is not for whoever looks at the overlay. */
 export const isBoardCovered = () => covers > 0;
 
 /**
@@ -152,7 +158,7 @@ async function keepNews(): Promise<void> {
   do {
     await delay(OPENING);
     await pause();
-    // another one may have opened meanwhile
+    // another overlay may have opened meanwhile
   } while (performance.now() < coveredAt + OPENING);
   isPauseAwaited = false;
   if (isNewsWaiting && covers > 0) {

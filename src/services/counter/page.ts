@@ -13,6 +13,6 @@ export interface CounterPage {
    * then the warning that asked for it stays.
    */
   editOrder?: (order: TodayOrderRow, added: readonly OrderItem[]) => unknown;
-  /** It sells by what the device has, at the device's own tax rate. */
+  /** The page sells by what the device has, at the device's own tax rate. */
   isLocalOnly?: boolean;
 }

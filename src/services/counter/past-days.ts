@@ -62,7 +62,7 @@ export function startPastDays(getDays: (now: number) => DayWindow): () => void {
       endFollowing();
     };
   };
-  // once the counter has filled it: a page can start this before
+  // once the counter has filled `loadOrdersAgain`: a page can start this before
   const again = (inner: () => void) => {
     if (shown === "") inner();
     else {

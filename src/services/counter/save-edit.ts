@@ -23,24 +23,27 @@ import { getOrdersStore } from "./orders";
 /** The change of an order as a screen has taken it down. */
 interface TakenEdit {
   order: OrderRow;
-  /** Its lines as the change began: what others have changed meanwhile is told apart by them. */
+  /** The order's lines as the change began: by them it is known what others have changed meanwhile. */
   startItems: readonly OrderItem[];
   items: OrderItem[];
-  /** What was changed of it besides. */
+  /** What was changed of the order besides its lines. */
   details: OrderDetails;
   /** What others may have seen of them already. */
   told?: DetailsBefore | undefined;
-  /** Money was taken for it, so it takes additions only. */
+  /** Money was taken for the order, so it takes additions only. */
   isPaid: boolean;
   /** From whose menu dishes were added. */
   viewId: string;
-  /** It has waited for its money, and is to be cooked all the same. */
+  /** The order has waited for its money, and is to be cooked all the same. */
   sendToKitchen?: boolean;
 }
 
 type Change = Pick<TakenEdit, "startItems" | "items" | "details" | "isPaid" | "sendToKitchen">;
 
-/** Then there is nothing to send. What a paid order costs besides its lines, the cloud has heard already, or never takes. */
+/**
+ * Whether a change says nothing, so that there is nothing to send. What a paid order costs besides its lines, the cloud has
+ * heard already, or never takes.
+ */
 export function isUnchanged({ startItems, items, details, isPaid, sendToKitchen }: Change): boolean {
   const { taxExempt, discountType, discountValue } = details;
   const terms = isPaid ? [] : [taxExempt, discountType, discountValue];
@@ -48,12 +51,12 @@ export function isUnchanged({ startItems, items, details, isPaid, sendToKitchen 
   return haveSameLines(startItems, items) && !saysMore && !sendToKitchen;
 }
 
-/** Who comes, and when, can be put right on a paid order, too. */
+/** Whether a change says who comes, or when: that can be put right on a paid order, too. */
 function isOfGuest({ taxExempt, discountType, discountValue, ...others }: OrderDetails): boolean {
   return Object.keys(others).length > 0;
 }
 
-/** Fails with a sentence for the cashier when the order's payment does not allow the change. */
+/** The change as its queue takes it. Fails with a sentence for the cashier when the order's payment does not allow it. */
 export function describeEdit({ order, startItems, details, isPaid, viewId, ...edit }: TakenEdit): EditWork {
   const before = new Set(namedLines(startItems).map(({ lineId }) => lineId));
   const isOfOther = viewId !== "" && viewId !== viewOf(order);
@@ -93,7 +96,7 @@ function refusePaid(order: OrderRow, startItems: readonly OrderItem[], items: re
 }
 
 interface SavedEdit extends QueuedEdit {
-  /** The cloud has taken it already; else it is on its way. */
+  /** The cloud has taken the change already; else it is on its way. */
   isInCloud: boolean;
   edited: Partial<OrderDoc>;
 }
@@ -123,7 +126,7 @@ export async function saveEdit(
 
 const pickTotals = ({ subtotal, tax, total }: Partial<OrderTotals>) => ({ subtotal, tax, total });
 
-/** As an order keeps it, where a ready time of 0 is none. */
+/** What was changed as an order keeps it, where a ready time of 0 is none. */
 function fieldsOf({ scheduledFor, kitchenLeadTimeMin, ...said }: OrderDetails): Partial<OrderDoc> {
   return {
     ...said,

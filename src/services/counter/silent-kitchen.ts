@@ -17,11 +17,11 @@ import { findOrder, listOrders } from "./orders";
 
 /** A screen that is on asks within seconds, one that had no connection a little later. */
 const LATE = 3 * MINUTE;
-/** As long as its screen would still have a ticket printed. */
+/** So long the kitchen's screen would still have a ticket printed. */
 const NEWS_FOR = 12 * HOUR;
 
 interface Silence extends TicketTrouble {
-  /** No screen is on that would ask for the ticket. Otherwise it cannot ask for this one. */
+  /** No screen is on that would ask for the ticket. Otherwise there is one, which cannot ask for this ticket. */
   isOff: boolean;
 }
 
@@ -30,11 +30,11 @@ interface Silence extends TicketTrouble {
  * say so. The function given back looks for orders, and changes of them, that it should have asked for.
  */
 export function watchKitchen(): () => Promise<void> {
-  /** By the trouble, its order as it was then. */
+  /** The troubles that were told, each with its order as it was then. */
   const told = new Map<string, TodayOrderRow>();
   /**
-   * What was found out of an order holds until it changes, or the kitchen is heard of again. Without trouble, until when:
-   * an order for later that was changed has to be looked at once more when its time comes.
+   * What was found out of an order, until it changes or the kitchen is heard of again. For one without trouble the time until
+   * which that holds: an order for later that was changed has to be looked at once more when its time comes.
    */
   let known = new WeakMap<TodayOrderRow, Silence | number>();
   let heardAt = 0;
@@ -45,11 +45,11 @@ export function watchKitchen(): () => Promise<void> {
   kitchenPrintersChanged.listen(forget);
   const findNews = () => {
     const now = currentTime();
-    // at midnight they leave the board, and the kitchen lacks them all the same
+    // at midnight such orders leave the board, and the kitchen lacks them all the same
     const ofYesterday = [...told.values()].filter(
       (order) => getOrderDateMs(order) < startOfDay(now) && !findOrder({ orderId: orderIdOf(order) }),
     );
-    // once it is known to be off, nobody waits to hear of the next order
+    // once the kitchen's screen is known to be off, the next order is told at once
     const until = now - (isOff ? 0 : LATE);
     const isSettled = (found: Silence | number = 0) => typeof found === "number" && now < found;
     return [...listOrders(), ...ofYesterday].filter(
@@ -92,14 +92,17 @@ export function watchKitchen(): () => Promise<void> {
   };
 }
 
-/** When the kitchen should have asked for its first tickets. One from a kiosk may have waited for its cash. */
+/** When the kitchen should have asked for an order's first tickets. One from a kiosk may have waited for its cash. */
 const firstTicketAt = (order: TodayOrderRow) =>
   Math.max(readTime(order.createdAt) ?? 0, readTime(order.sentToKitchenAt) ?? 0, startOfCooking(order));
 
 const changedAt = ({ editedAt, cancelledAt }: TodayOrderRow) =>
   Math.max(readTime(editedAt) ?? 0, readTime(cancelledAt) ?? 0);
 
-/** Changed on another day than it was made for: then the kitchen's screen follows it no more, and asks for nothing. */
+/**
+ * Whether an order was changed after the day that it was made for: the kitchen's screen follows it no more, and asks for
+ * nothing.
+ */
 function isChangedTooLate(order: TodayOrderRow, now: number): boolean {
   const madeFor = Math.max(readTime(order.createdAt) ?? 0, getOrderScheduledMs(order));
   const begin = beginOfKitchenDay(now);
@@ -119,7 +122,9 @@ function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolea
   return source === "cloud" && !pendingEdit;
 }
 
-/** None for a change that no station has to hear of, such as the guest's name. */
+/**
+ * What the kitchen lacks of an order, and why; nothing for a change that no station has to hear of, such as the guest's name.
+ */
 async function findTrouble(
   order: TodayOrderRow,
   askUnprinted: typeof findUnprinted,
@@ -132,7 +137,7 @@ async function findTrouble(
   const number = getDisplayNumber(order);
   const about = { jobId: `${orderIdOf(order)} ${changedAt(order)}`, order: number };
   if (isChangedTooLate(order, now)) {
-    // what is cancelled of it now, nobody is making; without any ticket the kitchen prints by itself
+    // what is cancelled of such an order now, nobody is making; where it never had a ticket, the kitchen prints by itself
     const isMore =
       jobs.some(isKv2CloudPrintJob) &&
       missing.some(({ order: ticket }) => ticket.type !== "cancel_after_kitchen");
@@ -168,12 +173,12 @@ async function readLastSign(): Promise<number> {
   const askedAt = readTime(job?.fields.requestedAt) ?? 0;
   const now = currentTime();
   if (now - askedAt < NEWS_FOR) return askedAt;
-  // one that is on and has not asked for any today prints by itself
+  // a kitchen's screen that is on and has asked for no ticket today prints by itself
   const screens = await awaitAnswer(readMatches(branchCollection("devices").path, { type: "kitchen" }));
   const isOn = ({ fields: device }: (typeof screens)[number]) =>
     isDeviceActive(device) && device.runtimeLastSeenAt && !isSilentDevice(device, now);
   if (!screens.some(isOn)) return askedAt;
-  // unless it has asked these days, and finds no counter any more that would print them
+  // unless it has asked for tickets these days, and finds no counter any more that would print them
   const isAsking = now - askedAt < 7 * DAY;
   return isAsking && (await findUnprinted()).length > 0 ? askedAt : now;
 }
@@ -181,7 +186,7 @@ async function readLastSign(): Promise<number> {
 const ERRAND = "Bring the receipts there, tell the cooks what has changed,";
 
 /**
- * `unprinted` names the stations whose tickets no counter prints. It is one sentence for new orders and changed ones: of two
+ * `unprinted` names the stations whose tickets no counter prints. New orders and changed ones share a sentence: of two
  * notices the later one hides the other.
  */
 function sentence(unprinted: string): string {

@@ -8,8 +8,8 @@ import { listAttempts } from "../payments/card/attempts";
 import { getOrdersStore, listOrders } from "./orders";
 
 /**
- * Whether money was taken, here or elsewhere, sent or not, for the order or for what was added to it after the kitchen had it:
- * that is cancelled together with it.
+ * Whether money was taken, here or elsewhere, sent or not, for the order or for what was added after the kitchen had it: that
+ * is cancelled together with the order.
  */
 export function hasPayment(order: TodayOrderRow): boolean {
   const links = linksOfAddedTickets(order.id, order);
@@ -38,7 +38,7 @@ export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) =
   const mayHaveArrived = creating.some(
     ({ attempts, refusals, isRefused }) => attempts > refusals && !isRefused,
   );
-  // its money would belong to nobody
+  // the money of a card that pays for the order now would belong to nobody
   const isCardAsked = listAttempts().some((card) => card.names.some((name) => names.includes(name)));
   if (isCardAsked || mayHaveArrived || creating.length === 0) return false;
   for (const queue of [...CREATING, QUEUES.orderEdits]) {

@@ -19,7 +19,7 @@ function readable(text: string): string {
 
 export const PRINTER_DISABLED = "Printer is disabled. Open Settings, then Printer Setup, to enable it.";
 
-/** For an error of any form: where the person at the counter looks first. */
+/** What to do about an error of any form: where the person at the counter looks first. */
 export function getFriendlyPanelPrintErrorMessage(error?: unknown): string {
   const text = firstText(recordOf(error).message, recordOf(error).error, error);
   // what a printer has answered came over a service that works

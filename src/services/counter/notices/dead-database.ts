@@ -4,7 +4,7 @@ import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
 import { whenUntouched } from "../../../ui/untouched";
 import { showPanelWarningBanner } from "./warning-banner";
 
-/** In this window, when it last started anew by itself. */
+/** When this window last started anew by itself. */
 const STARTED_ANEW = "ps:startedAnewAt:v1";
 
 /**

@@ -28,11 +28,11 @@ export function tellHowWorkEnds(): void {
 
 const pending = new Set<string>();
 const retrying = new Set<string>();
-/** Of changes: the payment of the same order waits for them, and is told by itself. */
+/** The changes that fail: a payment of the same order waits for them, and is told by itself. */
 const failing = new Set<string>();
 /** Most changes that fail at first are there a moment later. */
 const MANY = 20;
-/** The order itself, or a change of it, goes first: nothing has failed. */
+/** What a task says that waits for its order, or for a change of it: nothing has failed. */
 const WAITS = /to reach|not reached/;
 
 function isNew(order: string, told: Set<string>): boolean {
@@ -60,7 +60,7 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
     if (wasTold) showToast("Payment synced to cloud.", "success", { place: "left", ttlMs: 2.5 * SECOND });
     void tellOfMoneyNotOwed(textOf(recordOf(news.result).orderId));
   }
-  // why one was refused stands at the top of the page
+  // why a task was refused stands at the top of the page
   if (news.event === "task_dead_lettered" && !task.isRefused) {
     const text =
       "Payment could not sync to cloud (saved locally). It is tried again every few minutes. If this comes back, call support.";

@@ -14,15 +14,18 @@ import { NUMBER_WAITS } from "../../payments/pay-at-counter";
 /** With a connection the cloud has an order within a second or two. */
 const LATE = 20 * SECOND;
 
-/** Money is in the drawer, so there is nothing to do for a guest: it is told when it takes unusually long. */
+/**
+ * A late payment is told only when it takes unusually long: its money is in the drawer, so there is nothing to do for a
+ * guest.
+ */
 const LATE_PAYMENT = 3 * MINUTE;
 
 const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
   now - (readTime(createdAt) ?? now) > limit;
 
 /**
- * The kitchen knows of an order what the cloud has of it. This names those that have waited here for long, or whose change
- * has, and apart from them those that it makes in vain.
+ * The kitchen knows of an order what the cloud has of it. This names the orders that have waited here for long, or whose
+ * change has, and apart from them those that the kitchen makes in vain.
  */
 export function unknownToKitchen(
   tasks: readonly TaskOf[],
@@ -51,8 +54,8 @@ export function unknownToKitchen(
 }
 
 /**
- * It is cooked another time, or the cloud has it, and so has the kitchen: only the answer was lost. What was taken last night
- * was eaten then, and gets no ticket any more.
+ * Whether nobody has to bring the order's receipt to the kitchen: it is cooked another time, or the cloud has it, and so has
+ * the kitchen, as only the answer was lost. What was taken last night was eaten then, and gets no ticket any more.
  */
 export function needsNoReceipt(task: TaskOf, order: OrderRow, now: number): boolean {
   const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
@@ -61,7 +64,7 @@ export function needsNoReceipt(task: TaskOf, order: OrderRow, now: number): bool
   return isThere || begin > now || isEaten;
 }
 
-/** Also a payment that cannot find its order: drawer and reports differ by it. */
+/** Names the payments that no report has yet, also those that cannot find their order: drawer and reports differ by them. */
 export function unrecordedPayments(tasks: readonly TaskOf[], now: number): string {
   const late = tasks.flatMap((task) =>
     task.type === "updateOrderPayment" && isLate(task, now, LATE_PAYMENT) ? centsTaken(task.payload) : [],
@@ -82,7 +85,7 @@ export function centsTaken({ paymentDetails }: PaymentWork): number {
 /** By then the guests have their food, or have asked for it. */
 const WAIT = 30 * MINUTE;
 
-/** Whether its guest may still wait for the number that it had before: not after a night without the cloud. */
+/** Whether the order's guest may still wait for the number that it had before: not after a night without the cloud. */
 export function isAwaited(order: OrderRow, now: number): boolean {
   const begin = Math.max(startOfCooking(order), getOrderDateMs(order));
   return now - (readTime(order.createdAt) ?? 0) < WAIT && begin >= endOfLastNight(now);

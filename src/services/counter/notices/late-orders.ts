@@ -48,7 +48,7 @@ function keepTelling(textNow: () => string, optionsNow: () => WarningOptions = (
   let takeAway = () => {};
   const tell = () => {
     const text = textNow();
-    // once dismissed it comes back with the next order
+    // once dismissed, the warning comes back with the next order
     if (text === told) return;
     told = text;
     const before = takeAway;
@@ -62,7 +62,7 @@ function keepTelling(textNow: () => string, optionsNow: () => WarningOptions = (
 /** So many more are never told within that time. */
 const MOST_SEEN = 100;
 
-/** Both guests wait for the same number, at whichever counter: each of them says so. */
+/** Tells of orders that have got another number, as two guests wait for the same one: every counter says so. */
 function tellOfNewNumbers(): void {
   const key = branchKey("ps:newNumbersTold:v1");
   const readSeen = () => readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)) ?? [];

@@ -24,7 +24,7 @@ export function tellOfLostOrders(): void {
       endPayments(id);
       getOrdersStore()?.dropDeleted(id);
     }
-    // others may have been found meanwhile
+    // other lost orders may have been found meanwhile
     if (lost.size === 0) takeAway();
   };
   const work = () => show().catch((error) => showToast(messageOf(error), "error"));
@@ -33,7 +33,7 @@ export function tellOfLostOrders(): void {
       tellOfLostPayments(detail.payments);
       sendPayoutsAgain();
     }
-    // each new connection finds the same ones again: a warning that somebody has put away stays away
+    // each new connection finds the same lost orders again: a warning that somebody has put away stays away
     if (detail.event !== "orders_lost" || detail.orderIds.every((id) => lost.has(id))) return;
     for (const id of detail.orderIds) lost.add(id);
     const before = takeAway;

@@ -1,6 +1,6 @@
 import { showToast } from "../../../ui/overlays/toast";
 
-/** For a sentence that takes a moment to read. */
+/** Shows a sentence that takes a moment to read. */
 export function showPanelFriendlyMessage(message: string, kind = "info", ttlMs = 6_500): void {
   showToast(message, kind, { ttlMs });
 }

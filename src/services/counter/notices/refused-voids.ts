@@ -20,7 +20,9 @@ export function tellOfRefusedVoids(): void {
     }
     look();
   };
-  /** By the warning, the day on which its order was first found: at midnight it leaves without being settled. */
+  /**
+   * By the warning, the day on which its order was first found: at midnight an order leaves the board without being settled.
+   */
   const found = new Map<string, string>();
   const look = () =>
     endWarnings("void refused", ({ text, names }) => {

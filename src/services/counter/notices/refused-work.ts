@@ -19,7 +19,7 @@ import type { CounterPage } from "../page";
 import { centsTaken } from "./late-orders-text";
 import { showPanelWarningBanner } from "./warning-banner";
 
-/** Those whose work stays until somebody decides. A refused void is over, and no guest waits for a report. */
+/** The queues whose refused work stays until somebody decides. A refused void is over, and no guest waits for a report. */
 const ASKED = [
   QUEUES.orders,
   QUEUES.checkout,
@@ -48,14 +48,14 @@ export function tellOfRefusedWork({ selection }: CounterPage): void {
       .sort((one, other) => isSelected(other) - isSelected(one));
     const more = others.length > 0 ? ` (${others.length} more on their cards)` : "";
     const text = first ? sentenceOf(first) + more : "";
-    // once dismissed it comes back with other news, or when its order is selected
+    // once dismissed, the warning comes back with other news, or when its order is selected
     if (text === told) return;
     told = text;
     takeAway();
     const work = () => {
       for (const queue of ASKED) requeueDeadLetters(queue);
     };
-    // it has paid nothing, so whoever has read that is done with it
+    // a refused card has paid nothing, so whoever has read that is done with it
     const dismissed = () => first && isRefusedCard(first) && removeTask(QUEUES.payments, first.id);
     takeAway = showPanelWarningBanner(text, {
       persist: false,
@@ -89,7 +89,7 @@ function nameOfUnknown(task: TaskOf): string {
   return where === "" || number === "" ? `an order${where}` : `order #${number}${where}`;
 }
 
-/** Follows an order's number: here another guest's order has the same one. */
+/** Names the order's branch behind its number, where that is not this one: here another guest's order has the same number. */
 export function ofOtherBranch({ branch }: Pick<TaskOf, "branch">): string {
   return branch === findRestaurantContext()?.branch ? "" : ` of ${branch}`;
 }

@@ -14,7 +14,7 @@ export function tellOfUnsavedParts({ editOrder }: CounterPage): void {
     };
     const order = find();
     const action = editOrder && order && { label: "Open order", work: open };
-    // it outlives a restart, and the button does not
+    // the warning outlives a restart, and its button does not
     const number = order ? `Order #${getDisplayNumber(order)}: ` : "";
     const takeAway = showPanelWarningBanner(`${number}${text}`, { action });
   });

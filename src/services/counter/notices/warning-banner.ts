@@ -32,20 +32,20 @@ let place = document.body;
 /** The trouble of an order that ends by itself: who tells of it takes its warning away, also after a reload. */
 interface Subject {
   trouble: "void refused" | "price mismatch";
-  /** By which whoever tells of it knows the order: its ids, or its number. */
+  /** The ids of the order, or its number: whoever has told of the trouble knows the order by these. */
   names: readonly string[];
 }
 
 interface Warning {
   text: string;
-  /** Since when it stands. */
+  /** Since when the warning stands. */
   at: number;
   about?: Subject | undefined;
   /** What somebody can do about it. */
   action?: { label: string; work: () => void } | undefined;
   /** The next start shows it again. */
   persist?: boolean;
-  /** It stands under all others: one about an order or money is worth more. */
+  /** The warning stands under all others: one about an order or money is worth more. */
   isLast?: boolean;
   /** Hears that somebody has seen it. */
   dismissed?: (() => void) | undefined;
@@ -56,7 +56,7 @@ export type WarningOptions = Omit<Warning, "text" | "at">;
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
 
-/** The function given back takes it away. */
+/** Shows a warning. The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
   { persist = true, isLast = false, action, dismissed, about }: WarningOptions = {},
@@ -125,7 +125,7 @@ function takeOverList(): void {
   const list = readJson(key, asRecord);
   if (!list) return;
   const texts = [...(Array.isArray(list.earlier) ? list.earlier : []), list.msg].map(textOf);
-  // a full device has no room for both
+  // a full device has no room for the list beside its warnings
   forget(key);
   for (const [place, text] of texts.entries()) {
     if (text !== "") keep({ text, at: (Number(list.at) || 0) + place });
@@ -159,7 +159,7 @@ function draw(): void {
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
   const dismiss = () => {
-    // it would take away the next one, which nobody has read
+    // a second tap would take away the next warning, which nobody has read
     ignoreSecondTap();
     takeAway(warning);
     dismissed?.();
@@ -178,10 +178,10 @@ function draw(): void {
   if (!banner.isConnected) showInQuiet();
 }
 
-/** Of a place whose first line is taken. */
+/** On a place at whose top a warning stands. */
 const MARK = "has-warning";
 
-/** It moves all below it down, so it waits for a moment in which no finger is on its way there. */
+/** A warning moves all below it down, so it waits for a moment in which no finger is on its way there. */
 const QUIET = SECOND;
 let touchedAt = Number.NEGATIVE_INFINITY;
 let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -197,12 +197,12 @@ function showInQuiet(): void {
   }
 }
 
-/** For the moment at which the page is first shown. What stands in `notices` below the warning gives way to it. */
+/** Called when the page is first shown. What stands in `notices` gives way to the warning at its top. */
 export function initPanelWarningBanner(notices: HTMLElement): void {
   place = notices;
   takeOverList();
   followKept();
-  // the window in which it was told may close before anybody has read it
+  // the window in which a warning was told may close before anybody has read it
   onStoreChange(prefix(), followKept);
 }
 
