@@ -8,7 +8,7 @@ import type { CloudOrderId } from "./rules/order-document";
 import { isLikelyLocalRow, type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
- * The order's id in the cloud. While the cloud still creates an order of this device, it waits; nothing when there
+ * The order's id in the cloud. While the cloud still creates an order of this device, this waits for it; nothing when there
  * is none by then.
  */
 export async function resolveCloudOrderId(
@@ -20,7 +20,7 @@ export async function resolveCloudOrderId(
   const names = [...new Set([textOf(order.clientOrderId), id])].filter((name) => name !== "");
   const end = performance.now() + waitMs;
   for (let round = 0; ; round++) {
-    // the device mostly learns it by itself
+    // the device mostly learns the id by itself
     const known = names.map(readResolvedOrder).find(Boolean);
     if (known) return known.orderId;
     if (round % 4 === 0) {

@@ -57,7 +57,7 @@ async function askCloud(phone: string, key: string): Promise<CustomerOrders> {
 export interface Customer {
   name: string;
   phone: string;
-  /** Under which the customer's orders are counted. Empty when there is no phone. */
+  /** The phone as the customer's orders are counted by it; empty when there is none. */
   phoneKey: string;
 }
 

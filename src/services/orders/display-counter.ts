@@ -16,8 +16,8 @@ const nextNumber = (now: number) =>
   Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
 
 /**
- * For an order that is surely taken now, as the number is left out otherwise: two windows that are tapped in one moment do
- * not hear of each other's number in time.
+ * Takes the next number for an order that is surely taken now, else the number is left out. Two windows that are tapped in
+ * one moment do not hear of each other's number in time.
  */
 export async function claimDisplayNumber(): Promise<number> {
   const now = currentTime();
@@ -34,7 +34,7 @@ export function takeLocalDisplayNumber(now = currentTime(), claimed = 0): string
   // a window that was tapped in the same moment can have stored its lower number over this one
   const putRight = () => {
     const stored = readToday(COUNTER, "counter", now);
-    // none after midnight: then the next day's stands there
+    // after midnight the next day's counter stands there
     if (stored > 0 && stored < counter) store();
   };
   if (claimed > 0) setTimeout(putRight, SECOND);

@@ -16,7 +16,7 @@ import { calculateCartTotalsFromCart, type OrderTerms, storedTotals } from "./ru
 
 /** An order as a screen has taken it down. */
 export interface TakenOrder extends Omit<PassingFields, "notes" | "scheduledFor" | "createdAtClient"> {
-  /** Names it for good: handed over again under the same key, it is still one order. */
+  /** Names the order for good: handed over again under the same key, it is still one order. */
   key: string;
   lines: readonly OrderLine[];
   /** The order's own note, beyond those among its lines. */
@@ -28,14 +28,14 @@ export interface TakenOrder extends Omit<PassingFields, "notes" | "scheduledFor"
   viewId: string;
   /** Where the screen's unpaid orders are not called as those of the order screen are. */
   paymentType?: "pay_later" | "pending";
-  /** Of `claimDisplayNumber`, where somebody has just tapped. */
+  /** The number from `claimDisplayNumber`, where somebody has just tapped. */
   claimed?: number;
-  /** When it was taken, and what the guest was told, where that was before now. */
+  /** When the order was taken, and which number the guest was told, where that was before now. */
   before?: { takenAt: number | undefined; displayNumber: string | undefined };
 }
 
 interface HandedOver {
-  /** As the board shows it from now on. */
+  /** The order as the board shows it from now on. */
   order: OrderRow;
 }
 

@@ -22,7 +22,7 @@ import type { TodayOrdersStore } from "./today";
 type PaymentDraft = OrderDoc & { name?: string };
 
 interface DraftPayment {
-  /** Only then money was taken. */
+  /** Money was taken only where this is true. */
   ok: boolean;
   method: Tender;
   /** Whether this payment alone covered the order. */
@@ -45,7 +45,10 @@ const listDraftIds = () => [
 
 const readDraft = (id: string): PaymentDraft => readJson(DRAFTS + id, asRecord) ?? {};
 
-/** They do not say whose they are, and the next one to sign in can be of another branch: to be called before that. */
+/**
+ * Notes for which branch the drafts were made, as they do not say it. To be called before anybody signs in, perhaps for
+ * another branch.
+ */
 export function noteBranchOfDrafts(): void {
   const branch = findRestaurantContext()?.branch;
   if (!branch) return;
@@ -55,7 +58,10 @@ export function noteBranchOfDrafts(): void {
   }
 }
 
-/** Those of other branches wait until somebody works for these again, and all for as long as the cloud is away. */
+/**
+ * Makes orders and payments of the drafts. Those of other branches wait until somebody works for these again, and all for as
+ * long as the cloud is away.
+ */
 export async function takeOverDrafts(store: TodayOrdersStore): Promise<void> {
   const own = listDraftIds().filter((id) => [undefined, "", store.branchCode].includes(readDraft(id).branch));
   let isLeft = false;
@@ -64,7 +70,7 @@ export async function takeOverDrafts(store: TodayOrdersStore): Promise<void> {
       await takeOver(id, store);
       for (const prefix of [DRAFTS, PAYMENTS]) remove(prefix + id);
     } catch (error) {
-      // one that can never be taken over holds up no other one
+      // a draft that can never be taken over holds up no other one
       isLeft = true;
       console.warn("[ORDERS] What an older version has left of an order has to wait:", error);
     }
@@ -78,7 +84,7 @@ async function takeOver(id: string, store: TodayOrdersStore): Promise<void> {
   const created = isWaiting ? undefined : await findCreatedOrder([id]);
   const draft = readDraft(id);
   const lines = linesOf(draft);
-  // nobody knows for which branch one was taken that names none
+  // nobody knows for which branch a draft was made that names none
   if (!created && !isWaiting && draft.branch && lines.length > 0) {
     const { order } = handOver(
       {
@@ -99,7 +105,7 @@ async function takeOver(id: string, store: TodayOrdersStore): Promise<void> {
         viewId: textOf(draft.viewId) || "main",
         before: {
           takenAt: readTime(draft.createdAtClient ?? draft.createdAt),
-          // some labelled their own numbers with an L
+          // some versions put an L before their own numbers
           displayNumber: /^L?(\d+)$/.exec(firstText(draft.displayNumber, draft.orderNumber))?.[1],
         },
       },
@@ -120,7 +126,7 @@ function queuePayments(id: ClientOrderId, orderId: string | undefined): void {
   for (const [place, payment] of (payments ?? []).entries()) {
     const { ok, method, isFull, amountReceived, dueLocal, createdAt } = payment;
     if (ok !== true || !(method === "cash" || method === "card")) continue;
-    // one without a name would be booked anew with each try
+    // a payment without a name would be booked anew with each try
     const paymentId = payment.paymentId || `${id}_${place}`;
     const tender = centsOf(amountReceived);
     const paymentDetails = {

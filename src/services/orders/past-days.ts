@@ -56,7 +56,7 @@ export function followPastDays(
 ): () => void {
   const orders = branchCollection("orders");
   const known = new Map<string, { order: TodayOrder; row: TodayOrderRow }>();
-  /** By news that came since; nobody may take them for gone. */
+  /** Orders of which news came while all were being read: they are not gone when the reading lacks them. */
   const changed = new Set<string>();
   let [isCut, isRead, isTold, isOver] = [false, false, false, false];
 

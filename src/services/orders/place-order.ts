@@ -81,7 +81,7 @@ async function placeQueuedOrder({
   const created = await createOrderWithCloudFunctions({
     cartItems: Array.isArray(cartItems) ? cartItems : [],
     paymentType,
-    // else last night's would count for today
+    // else an order of last night would count for today
     metadata: { ...passingFields({ createdAtClient: createdAt }), ...recordOf(metadata) },
     clientOrderId: key,
   });

@@ -42,7 +42,7 @@ export function readResolvedOrder(reference: string): ResolvedOrder | undefined 
   return readJson(ORDERS + id, decodeResolved);
 }
 
-/** By which the cloud knows the order, as far as this device has heard. */
+/** The order's id in the cloud, as far as this device has heard of it. */
 export function cloudIdOf(order: OrderRow): CloudOrderId | undefined {
   if (!isLikelyLocalRow(order)) return orderIdOf(order) as CloudOrderId;
   return readResolvedOrder(orderIdOf(order))?.orderId;
@@ -59,7 +59,7 @@ export function writeResolvedOrder(reference: string, order: CreatedOrder, now =
   return writeJson(ORDERS + reference.trim(), entryOf(order, now));
 }
 
-/** An order can be taken back before the cloud has it, and come again. */
+/** Notes that an order was taken back before the cloud had it, or that it has come again. */
 export function noteOrderRemoved(reference: string, isRemoved: boolean): void {
   if (isRemoved === isOrderRemoved(reference)) return;
   if (isRemoved) writeJson(REMOVED + reference, { at: currentTime() });
@@ -72,7 +72,7 @@ export function isOrderRemoved(reference: string): boolean {
   return readText(REMOVED + reference) !== undefined;
 }
 
-/** Hears what another window has taken back. */
+/** Hears which orders another window has taken back. */
 export function onOrderRemoved(listener: (reference: string) => void): () => void {
   return onStoreChange(REMOVED, ({ key = "", value, foreign }) => {
     if (foreign && value) listener(key.slice(REMOVED.length));
@@ -114,6 +114,6 @@ function decodeResolved(value: unknown): ResolvedOrder | undefined {
   const orderId = textOf(value.orderId);
   if (orderId === "" || isLikelyLocalId(orderId)) return undefined;
   const number = firstText(value.displayNumber, value.orderDisplayNumber, value.orderNumber);
-  // the cloud may have told only its own, by which nobody calls the order
+  // the cloud may have told only its own long number, by which nobody calls the order
   return { orderId: orderId as CloudOrderId, displayNumber: /^\d{8}-/.test(number) ? "" : number };
 }

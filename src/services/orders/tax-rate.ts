@@ -8,7 +8,7 @@ import { readTaxRate } from "./rules/totals";
 
 /** The branch's tax rate in percent, for orders that have none of their own. */
 
-/** As the branch last had it, for all screens of the device. */
+/** The rate as the branch last had it, for all screens of the device. */
 const STORED = "taxRatePercent";
 
 /** Fires when another rate holds. An order that is open costs something else then. */
@@ -33,8 +33,8 @@ export function followTaxRate(branch: string): () => void {
 }
 
 /**
- * For all devices of the branch. It holds here once the branch has it, and not when that fails: the cloud would charge
- * another tax than this device. A rate that waited for the connection would undo one that was chosen elsewhere since.
+ * Sets the rate for all devices of the branch. Here it holds once the branch has it, and not when that fails: the cloud would
+ * charge another tax than this device. A rate that waited for the connection would undo one that was chosen elsewhere since.
  */
 export async function saveTaxRate(rate: number): Promise<void> {
   await changeBranchSettings(getRestaurantContext().branch, () => ({ taxRate: rate }));

@@ -8,7 +8,7 @@ import type { TodayOrder } from "./rules/today/today-order";
 /** What a change reads and writes: the orders in memory first, then the stored ones. */
 export type Orders = Pick<Map<string, TodayOrder>, "get" | "set" | "delete">;
 
-/** Runs once for each of the two, and anew when another window has changed the same order meanwhile. */
+/** Runs on the orders in memory and on the stored ones, and anew when another window has changed the same order meanwhile. */
 export type Change = (orders: Orders) => void;
 
 /** One transaction writes at most so many orders, so that a full day coming in never holds up a frame. */

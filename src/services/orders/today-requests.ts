@@ -82,8 +82,9 @@ export class TodayRequests {
   }
 
   /**
-   * The windows and frames of a device share one live channel. On a busy till it changes hands all the time, and what comes
-   * in meanwhile is lost or minutes late: a guest would be asked for the old sum. What is more than one slice comes live.
+   * Asks what has changed since the last time. The windows and frames of a device share one live channel, which changes hands
+   * all the time on a busy till: what comes in meanwhile is lost or minutes late, and a guest would be asked for the old sum.
+   * What is more than one slice comes live.
    */
   async askForNews(): Promise<void> {
     const now = currentTime();
@@ -99,7 +100,10 @@ export class TodayRequests {
     }
   }
 
-  /** The answer that a new day is empty gets lost in the same way, and the board would say that the cloud is silent. */
+  /**
+   * Asks for all of today's orders. The live answer that a new day is empty can get lost, and the board would say that the
+   * cloud is silent.
+   */
   async askForToday(): Promise<void> {
     const { branchCode, begin } = this.store;
     try {
@@ -122,7 +126,7 @@ export class TodayRequests {
     if (news.length > 0) await this.take(news, "missed");
   }
 
-  /** Until an order of another day shows what was changed here. */
+  /** Asks for the orders of other days that were changed here, until their copies show it. */
   async askForOtherDays(): Promise<void> {
     for (const id of this.store.listToAskFor()) {
       // an order that cannot be read is asked for again
@@ -130,7 +134,10 @@ export class TodayRequests {
     }
   }
 
-  /** Without its tickets, or what it was merged into, an order would be gone from the board with all money that waits for it. */
+  /**
+   * Asks for what took the place of split and merged orders here: without it they would be gone from the board, with all
+   * money that waits for them.
+   */
   async askForSuccessors(): Promise<void> {
     for (const id of this.store.listMissingSuccessors()) {
       if (this.successors.has(id)) continue;
@@ -148,8 +155,8 @@ export class TodayRequests {
 }
 
 /**
- * Past the device's copy: taking in hundreds of old orders there would hold up the first taps of a morning. So would a
- * single answer with all of them, which a slow till reads for most of a second.
+ * Reads the newest orders of the branch, or any, past the device's copy of the data: hundreds of old orders there would hold
+ * up the first taps of a morning. So would a single answer with all of them, which a slow till reads for most of a second.
  */
 async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "any"): Promise<Copy[]> {
   const { readNewest, readRecords } = await import("../cloud/records");
@@ -158,7 +165,7 @@ async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "a
   const most = which === "any" ? 800 : 600;
   for (let last: Copy | undefined, known = -1; found.size > known && found.size < most; ) {
     known = found.size;
-    // its own time is cut to milliseconds
+    // the time of the last order is cut to milliseconds
     const to = last && new Date((readTime(last.data().createdAt) ?? 0) + 1);
     const records = await (which === "any"
       ? readRecords(path, PIECE, last?.id)
@@ -171,7 +178,7 @@ async function readWidely({ branchCode }: TodayOrdersStore, which: "newest" | "a
   return [...found.values()];
 }
 
-/** Today's, and those since the first of an earlier day that is still on the board. */
+/** Today's orders, and all since the first one of an earlier day that is still on the board. */
 export function ordersOnBoard({ branchCode, begin }: TodayOrdersStore): Query {
   return query(
     branchCollection("orders", branchCode),

@@ -29,9 +29,9 @@ type TodaySyncEvent = { branchCode: string } & (
   | { event: "up_to_date" }
   | { event: "snapshot_failed"; message: string; retryInMs: number }
   | { event: "cloud_applied"; reason: string; count: number }
-  /** They were in the cloud, and its data are older than they are now. */
+  /** Orders that the cloud had and has no more, as an older copy of its data was put back. */
   | { event: "orders_lost"; orderIds: string[] }
-  /** The same of what was paid for orders that it still has. */
+  /** Payments that it has no more for the same reason, for orders that it still has. */
   | { event: "payments_lost"; payments: LostPayment[] }
   | { event: "refresh_failed"; reason: string; message: string }
 );
@@ -61,9 +61,11 @@ export class TodayOrdersSync {
    * then is newer, also when its time says otherwise: not every writer's clock is right.
    */
   private versions: Versions = new Map();
-  /** The same of versions that a plain request has brought, until the live queries have caught up with them. */
+  /** The times of newer versions that a plain request has brought, until the live queries have caught up with them. */
   private readonly asked: Versions = new Map();
-  /** Orders of which a live query has told something older than that, until the cloud has said again how they are. */
+  /**
+   * Orders of which a live query has told an older version than a plain request, until the cloud has said again how they are.
+   */
   private readonly doubtful = new Set<string>();
   /** What each live query has; nothing of one that has not been answered yet. */
   private found: (ReadonlySet<string> | undefined)[] = [undefined];
@@ -116,7 +118,10 @@ export class TodayOrdersSync {
     for (const end of this.endings.splice(0)) end();
   }
 
-  /** Reads once, from the cloud itself. The reason's first word decides whether it may look beyond today's query. */
+  /**
+   * Reads today's orders once, from the cloud itself. The reason's first word decides whether it may look beyond today's
+   * query.
+   */
   refreshNow({ reason = "manual" } = {}): Promise<void> {
     return this.requests.readToday(reason);
   }

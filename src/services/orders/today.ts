@@ -289,7 +289,7 @@ export class TodayOrdersStore {
     return this.day.begin;
   }
 
-  /** For a live query that is up to date: local changes that the cloud has not taken over end in time. */
+  /** Called while the live query is up to date: changes made here that no copy from the cloud shows end in time. */
   settleChanges(): void {
     const now = this.now();
     const settled = this.listChanged()
@@ -379,7 +379,10 @@ export class TodayOrdersStore {
     return true;
   }
 
-  /** `about`: by these ids, where the others are known to be as they were. */
+  /**
+   * Brings the orders up to date with what waits for them in the queues. `about`: the ids of those that can have changed,
+   * where that is known.
+   */
   private noteUnsentWork(about?: readonly string[]): void {
     const unsent = unsentWorkByOrder();
     const now = this.now();
@@ -419,7 +422,7 @@ export class TodayOrdersStore {
       const { orderId, displayNumber } = resolved;
       this.book.change(order, (current) => withCloudId(current, orderId, displayNumber));
     }
-    // it may have been noted as removed and not been removed, when a device went off in between
+    // an order may have been noted as removed and still be here, when the device went off in between
     else if (!cloudId && names.some(isOrderRemoved)) this.book.records.change([key], drop(key));
     else this.book.joinTwins(key);
   }

@@ -10,7 +10,7 @@ import "./tax-rate.css";
 
 interface TaxRateForm {
   view(): TemplateResult;
-  /** Somebody has left it. */
+  /** Somebody has left the form. */
   end(): void;
 }
 
@@ -22,7 +22,7 @@ export function createTaxRateForm(redraw: () => void, saved: (rate: number) => v
   let typed: string | undefined;
   let error = "";
   let isSaving = false;
-  // one that nobody has chosen is none to confirm by a tap
+  // a rate that nobody has chosen is none to confirm by a tap
   const shown = () => typed ?? (isTaxRateMissing() ? "" : String(getTaxRate()));
 
   const save = async () => {
