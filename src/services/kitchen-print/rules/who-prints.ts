@@ -204,12 +204,12 @@ function sentenceOf(trouble: Trouble, printer: string, now: number): string {
   }
 }
 
-/** "Front counter, which is off since 7:10 PM" */
+/** "Front counter, which has been off since 7:10 PM" */
 export function offSince({ name, seenAt }: Counter, now: number): string {
   const isToday = dayKey(seenAt) === dayKey(now);
   const day = isToday ? {} : ({ month: "short", day: "numeric" } as const);
   const time = new Date(seenAt).toLocaleString("en-US", { ...day, hour: "numeric", minute: "2-digit" });
-  return `${name}, which is off since ${time}`;
+  return `${name}, which has been off since ${time}`;
 }
 
 /** A station was deleted, or added again under another name, and the menu's dishes still go to the former one. */
