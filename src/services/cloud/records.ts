@@ -54,7 +54,8 @@ function connect(): Firestore {
  */
 function endSilentRequests(made: Firestore): void {
   const { fetch } = globalThis;
-  // a till asks for print jobs all the time: those that hang in an outage must not add up
+  // a till asks for print jobs every few seconds, and questions that hang in an outage must not add up. The kit takes no limit
+  // for a single question, so each is known by its text
   const limitOf = (body: unknown) => (/\bprintJobs\b/.test(String(body)) ? 10 * SECOND : MINUTE);
   globalThis.fetch = (address, options) =>
     fetch(address, { ...options, signal: AbortSignal.timeout(limitOf(options?.body)) });
