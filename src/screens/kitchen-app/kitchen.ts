@@ -77,8 +77,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
 
   /**
-   * Of these the stations lacked nothing after so many tickets, and lack nothing until there is a change or a ticket more:
-   * another page may have asked for one by an older copy. A bill of others goes by those, too.
+   * Orders of which no station lacks anything, each with how many tickets it had then. It is looked at again once it has
+   * changed, or has a ticket more: another page may have asked for that by an older copy of the order. A bill that was made
+   * of other orders changes with them, so it is always looked at.
    */
   let complete = new WeakMap<OrderRow, number>();
   kitchenPrintersChanged.listen(() => {
