@@ -15,11 +15,16 @@ test("a station without a counter keeps no other one waiting, and an order for l
   };
   const kitchen = { id: "kitchen", name: "Kitchen", isMain: true, groupIds: ["__all__"] };
   await put("settings/config", {
-    kitchenPrintV2Printers: [{ id: "bar", name: "Bar", groupIds: ["bar"] }, kitchen],
+    kitchenPrintV2Printers: [
+      { id: "bar", name: "Bar", groupIds: ["bar"] },
+      kitchen,
+      { id: "fryer", name: "Fryer", groupIds: ["fryer"] },
+    ],
   });
   await put("devices/screen", { type: "kitchen" });
   await put("devices/till", { type: "register" });
-  await put("devices/till/state/panelPrintV2", { version: 1, bindings: [{ printerId: "kitchen" }] });
+  const bindings = ["kitchen", "fryer"].map((printerId) => ({ printerId }));
+  await put("devices/till/state/panelPrintV2", { version: 1, bindings });
   const order = (id: string, age: number, more: object = {}) =>
     put(`orders/${id}`, {
       createdAt: Timestamp.fromMillis(Date.now() - age),
@@ -42,16 +47,30 @@ test("a station without a counter keeps no other one waiting, and an order for l
       orderPayload: { ...(type && { type }), items: [{ lineId: "put off", name: "Beer", quantity: 1 }] },
     });
   }
+  // somebody has deleted its first ticket, and nobody can tell what that said
+  await order("lost", 3, { items: [{ name: "Rings", quantity: 1, extraPrinterRoutes: ["fryer"] }] });
+  await put("printJobs/lost_kitchen_2", {
+    status: "done",
+    orderId: "lost",
+    kv2PrinterId: "kitchen",
+    requestedAt: Timestamp.now(),
+    orderPayload: { items: [] },
+  });
   await order("tonight", DAY, { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 10 });
 
   vi.useFakeTimers({ toFake: ["setInterval"] });
   const state = await startKitchen(branch, () => {});
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
   const putOff = [1, 2, 3].map((number) => `put off_kitchen_${number}`);
-  await expect.poll(asked).toEqual(["earlier_kitchen_1", "now_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
+  const lost = ["lost_fryer_1", "lost_kitchen_2"];
+  await expect
+    .poll(asked)
+    .toEqual(["earlier_kitchen_1", ...lost, "now_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
   await expect
     .poll(() => state.trouble)
-    .toBe('Bar has not got its ticket: No counter prints "Bar". Tick it in Settings, Printer Setup.');
+    .toBe(
+      'Bar has not got its ticket: No counter prints "Bar". Tick it in Settings, Printer Setup. Kitchen lacks a ticket of #lost: print it below.',
+    );
 
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
   const job = doc(branchCollection("printJobs"), "now_kitchen_1");
@@ -61,7 +80,7 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await order("later", 0);
   await expect
     .poll(asked)
-    .toEqual(["earlier_kitchen_1", "later_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
+    .toEqual(["earlier_kitchen_1", "later_kitchen_1", ...lost, ...putOff, "yesterday_kitchen_1"]);
 
   const orders = () => state.orders?.map(({ id }) => id);
   expect(orders()).toContain("now");

@@ -137,20 +137,22 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       lookInTurn();
       return true;
     };
+    /** The station that lacks a ticket of the order in turn, and so gets no later one of it. */
+    let lacking = "";
     await findCountersFor(tickets.map(({ printer }) => printer));
     for (const { of, printer, order, number } of tickets) {
+      const station = `${orderIdOf(of)}_${printer.id}`;
       // the next look is for what has changed meanwhile, too
-      if (overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
+      if (station === lacking || overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
       try {
         // another page may just have asked for the dishes of a bill, by the order that they come from
         if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) continue;
-        const id = `${orderIdOf(of)}_${printer.id}_${number}`;
-        if (await ask(id, order, { printer, reason: "kitchen_auto" })) continue;
+        if (await ask(`${station}_${number}`, order, { printer, reason: "kitchen_auto" })) continue;
         // another page was quicker, or the first tickets of an order that was put off are days old
         if (await isOvertaken(of)) continue;
         const sentence = `${printer.name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`;
         troubles.set(printer.id, sentence);
-        overtaken.add(of);
+        lacking = station;
       } catch (error) {
         const reason = messageOf(error);
         troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
