@@ -1,4 +1,4 @@
-import { SECOND } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import type { RestaurantContext } from "../identity/context";
 import { updateLocalDisplayCounterFromCloud } from "../orders/display-counter";
@@ -40,7 +40,11 @@ export async function startCounter(context: RestaurantContext, page: CounterPage
   // else an order could set out as it was before its last change, which the device has still to find
   withLimit(journalRead, 20 * SECOND).then(sendQueuedWork, sendQueuedWork);
   startNotices(page);
-  if (!page.isLocalOnly) forgetOutdatedPins();
+  if (!page.isLocalOnly) {
+    forgetOutdatedPins();
+    // who was dismissed today may stand here in the next outage
+    setInterval(() => forgetOutdatedPins(), MINUTE);
+  }
   const sync = new TodayOrdersSync(store);
   followCloudState(store);
   loadOrdersAgain.fill(() => sync.follow());
