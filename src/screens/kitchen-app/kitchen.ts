@@ -49,6 +49,9 @@ export interface Kitchen {
   trouble: string;
 }
 
+/** What is sent into an outage holds up all other tickets. It is asked for again, and comes once. */
+const PATIENCE = 5 * SECOND;
+
 /** Windows that do so at the same time make one. */
 function addKitchen(branchCode: string): Promise<DeviceRecord> {
   const deviceId = `${branchCode.toLowerCase()}-kitchen`;
@@ -67,9 +70,8 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   let counters = await readCounters(devices);
   const readCountersAnew = async () => {
-    counters = await getBranchDevicesForPicker([branch])
-      .then(readCounters)
-      .catch(() => counters);
+    const reading = getBranchDevicesForPicker([branch]).then(readCounters);
+    counters = await awaitAnswer(reading, PATIENCE).catch(() => counters);
   };
   /** In the morning a counter that has just been switched on is still known as off. */
   const findCountersFor = async (printers: readonly KitchenPrintV2Printer[]) => {
@@ -174,7 +176,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     const { counter: target } = whoPrints(printer, counters);
     if (!target) throw new Error(`No counter prints "${printer.name}". Tick it in Settings, Printer Setup.`);
     const job = jobFor(order, { printer, reason, copies, from: own.id, target: target.id });
-    const isNew = await queueJob(id, job);
+    const isNew = await queueJob(id, job, PATIENCE);
     // the live news come later: an order that is split meanwhile would be cooked twice
     if (isNew) know([{ ...job, id, status: "pending", requestedAt: undefined }]);
     return isNew;
@@ -203,6 +205,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   let endDay = follow(begin);
   followKitchenPrinters(branch);
   kitchenPrintersChanged.listen(lookInTurn);
+  addEventListener("online", lookInTurn);
   setInterval(async () => {
     const isOver = beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime();
     // nobody reloads the page, and each day more would make it slow

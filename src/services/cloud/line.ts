@@ -18,19 +18,28 @@ export async function watchLine(): Promise<void> {
   // the page around a frame tells it, too
   if (frameElement) return;
   let silences = 0;
-  let lastSilence = 0;
   for (;;) {
     await delay(silences > 0 ? SECOND : LOOK_EVERY);
+    silences = (await isAnswered(PATIENCE)) ? 0 : silences + 1;
     // a single request may get lost on a good line
-    const isCut = silences > 1;
-    if (await isAnswered(isCut ? PATIENCE_WHEN_CUT : PATIENCE)) {
-      if (isCut) tellOfReturn(lastSilence);
-      silences = 0;
-    } else {
-      silences++;
-      lastSilence = performance.now();
-    }
+    if (silences < 2) continue;
+    tellOfReturn(await returnOfLine());
+    silences = 0;
   }
+}
+
+/** Asks each second, also while earlier questions hang. Answers when there was no answer yet, by `performance.now()`. */
+function returnOfLine(): Promise<number> {
+  return new Promise((resolve) => {
+    let lastSilence = performance.now();
+    const ask = async () => {
+      if (await isAnswered(PATIENCE_WHEN_CUT)) {
+        clearInterval(timer);
+        resolve(lastSilence);
+      } else lastSilence = performance.now();
+    };
+    const timer = setInterval(ask, SECOND);
+  });
 }
 
 function isAnswered(patience: number): Promise<boolean> {

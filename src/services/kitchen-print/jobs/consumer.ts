@@ -1,4 +1,4 @@
-import { deleteField, doc, increment, serverTimestamp, updateDoc } from "firebase/firestore";
+import { doc } from "firebase/firestore";
 import * as plain from "firebase/firestore/lite";
 import { currentTime, wasClockMoved } from "../../../base/clock";
 import { timedId } from "../../../base/ids";
@@ -6,9 +6,9 @@ import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
-import { areWritesSaved, awaitAnswer, awaitWrite, branchCollection } from "../../cloud/branch";
+import { areWritesSaved, awaitAnswer, branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
-import { changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
+import { type CloudRecord, changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { getKitchenPrinters } from "../printers";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
@@ -16,6 +16,7 @@ import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
 import { followOpenJobs, type Job } from "./open-jobs";
+import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
 
 /** What a device does about the branch's print jobs. */
 export interface JobPolicy {
@@ -113,13 +114,18 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         if (step === "print") {
           busyPrinters.add(printer);
           if (own.again) noteNextTry(job, policy.deviceId);
-          const outcome = await (own.again ? Promise.resolve(true) : claim(job, policy.deviceId, own))
-            .then((isClaimedNow) => (isClaimedNow ? printJob(job, policy, known) : undefined))
+          const isFree = own.again ? true : claim(job, policy.deviceId, own);
+          const outcome = await Promise.all([isFree, readOthers(job)])
+            .then(([isOwn, others]) => {
+              // what has just failed here, the cloud may still take for one that is printing
+              const out = others.filter(({ id }) => known.get(id)?.paper !== "failed");
+              return isOwn ? printJob(findWanted(job, out), { job, policy, own }) : undefined;
+            })
             .finally(() => {
               busyPrinters.delete(printer);
               look();
             });
-          if (outcome) await finish(job, outcome);
+          if (outcome) await finish(job, outcome, own.again !== undefined);
         } else if (step === "end as too old") await giveUp(job, "Nobody printed it within 12 hours.");
         else {
           // it may have come out just before: then the device still has to say so
@@ -196,18 +202,23 @@ const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
 type Outcome = Pick<PrintJob, "status" | "error" | "result">;
 
-/** Answers what the cloud is to hear of it. */
-async function printJob(job: Job, policy: JobPolicy, known: ReadonlyMap<string, Known>): Promise<Outcome> {
-  const own = known.get(job.id)!;
+/** Prints what is wanted of it, and answers what the cloud is to hear. */
+async function printJob(
+  wanted: Job | undefined,
+  { job, policy, own }: { job: Job; policy: JobPolicy; own: Known },
+): Promise<Outcome> {
   own.paper = "out";
-  const result = await findWanted(job, (id) => known.get(id)?.paper === "failed")
-    .then(async (wanted) => {
-      if (!wanted) return { success: true };
-      const order = await findOrder(wanted);
-      if (!order) throw new Error(`Order not found: ${job.orderId}`);
-      return policy.print(order, job);
-    })
-    .catch((error) => ({ success: false, error: messageOf(error), help: undefined }));
+  const print = async () => {
+    if (!wanted) return { success: true };
+    const order = await findOrder(wanted);
+    if (!order) throw new Error(`Order not found: ${job.orderId}`);
+    return policy.print(order, job);
+  };
+  const result = await print().catch((error) => ({
+    success: false,
+    error: messageOf(error),
+    help: undefined,
+  }));
   // the cloud's database takes no fields without a value
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
@@ -239,10 +250,6 @@ function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
   }, CLAIM_LIMIT);
 }
 
-/** Each part of the kit takes its own marks only. */
-type Marks = Pick<typeof plain, "deleteField" | "increment" | "serverTimestamp">;
-const kit: Marks = { deleteField, increment, serverTimestamp };
-
 const claimBy = (deviceId: string, claimId: string, { increment, serverTimestamp }: Marks) => ({
   status: "printing" as const,
   claimedByDeviceId: deviceId,
@@ -265,25 +272,9 @@ function noteNextTry(job: Job, deviceId: string): void {
 }
 
 function note(job: Job, news: (marks: Marks) => object): void {
-  tellCloud(job, news).catch((error) =>
+  tellCloudForSure(refOf(job), news).catch((error) =>
     console.warn("[PRINT JOBS] What became of a ticket was not noted:", messageOf(error)),
   );
-}
-
-/**
- * Without a connection the cloud gets it later. The part of the kit that sees to that stops for good where it finds no room, or
- * the browser has lost the device's copy: a plain request makes up for it.
- */
-function tellCloud(job: Job, news: (marks: Marks) => object): Promise<void> {
-  const reference = refOf(job);
-  const write = async () => updateDoc<object, object>(reference, news(kit));
-  return awaitWrite(write()).catch((error) => {
-    // then the page has to start anew, too
-    if (/IndexedDB/.test(messageOf(error))) reportError(error);
-    return changeRecords(async (transaction) => {
-      transaction.update(recordAt(reference.path), news(plain));
-    });
-  });
 }
 
 /** Ends a job that nobody is printing any more, and answers whether it was still open. */
@@ -318,34 +309,32 @@ function openAgain(job: Job, deviceId: string): Promise<void> {
 }
 
 /** The paper is out, or has failed: nobody waits for the cloud. */
-function finish(job: Job, outcome: Outcome): Promise<void> {
-  // another till may have given it up before it heard of the paper
-  const news = ({ deleteField, serverTimestamp }: Marks) => ({
+function finish(job: Job, outcome: Outcome, isAgain: boolean): Promise<void> {
+  // that it was tried again has to be told first
+  const tell = isAgain ? tellCloudForSure : tellCloud;
+  return tell(refOf(job), ({ deleteField, serverTimestamp }) => ({
+    // another till may have given it up before it heard of the paper
     error: deleteField(),
     ...outcome,
     printedAt: serverTimestamp(),
-  });
-  return tellCloud(job, news);
+  }));
+}
+
+/** The other tickets of its order, for one that may come out after them. */
+async function readOthers(job: Job): Promise<CloudRecord[]> {
+  const { requestedAt, orderId, orderPayload } = job;
+  const isLate = ageOf({ requestedAt }, currentTime()) > LATE;
+  if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return [];
+  const reading = readMatches(branchCollection("printJobs").path, { orderId });
+  const found = await awaitAnswer(reading, PATIENCE).catch(() => []);
+  return found.filter(({ id }) => id !== job.id);
 }
 
 /** Nothing when all of it was taken back while it waited. */
-async function findWanted(job: Job, hasFailed: (id: string) => boolean): Promise<Job | undefined> {
-  const { requestedAt, orderId, orderPayload } = job;
-  const isLate = ageOf({ requestedAt }, currentTime()) > LATE;
-  const printerId = kv2PrinterIdFromJob(job);
-  if (!isLate || !orderPayload || printerId === "") return job;
-  const found = await awaitAnswer(
-    readMatches(branchCollection("printJobs").path, { orderId }),
-    PATIENCE,
-  ).catch(() => []);
-  // what has just failed here, the cloud may still take for one that is printing
-  const others = found.filter(({ id }) => id !== job.id && !hasFailed(id));
-  const station = getKitchenPrinters().find(({ id }) => id === printerId);
-  return withoutTakenBack(
-    job,
-    others.map(({ fields }) => fields as unknown as PrintJob),
-    station ?? { isMain: true, groupIds: [] },
-  );
+function findWanted(job: Job, others: readonly CloudRecord[]): Job | undefined {
+  const station = getKitchenPrinters().find(({ id }) => id === kv2PrinterIdFromJob(job));
+  const jobs = others.map(({ fields }) => fields as unknown as PrintJob);
+  return withoutTakenBack(job, jobs, station ?? { isMain: true, groupIds: [] });
 }
 
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {

@@ -1,4 +1,4 @@
-import { doc, serverTimestamp, updateDoc } from "firebase/firestore";
+import { doc } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
 import { readJson, writeJson } from "../../../base/store";
@@ -25,6 +25,7 @@ import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from ".
 import { type Counter, canPrint, canTakeOver, offSince, stationsFor, whoPrints } from "../rules/who-prints";
 import { consumeJobs } from "./consumer";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
+import { tellCloud } from "./tell-cloud";
 
 export interface TicketTrouble {
   jobId: string;
@@ -289,8 +290,8 @@ function watchMissingTickets({
 /** The order's time of change stays: reports date part payments by it. */
 function markPrinted({ orderId }: Job): void {
   if (textOf(orderId) === "") return;
-  const printed = { isPrinted: true, printedAt: serverTimestamp() };
-  // at once it fails where the kit has given up
-  const write = async () => updateDoc(doc(branchCollection("orders"), orderId), printed);
-  write().catch((error) => console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)));
+  const order = doc(branchCollection("orders"), orderId);
+  tellCloud(order, ({ serverTimestamp }) => ({ isPrinted: true, printedAt: serverTimestamp() })).catch(
+    (error) => console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)),
+  );
 }
