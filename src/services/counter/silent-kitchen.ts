@@ -1,4 +1,4 @@
-import { currentTime } from "../../base/clock";
+import { currentTime, wasClockMoved } from "../../base/clock";
 import { DAY, HOUR, MINUTE, readTime, startOfDay } from "../../base/time";
 import { awaitAnswer, branchCollection } from "../cloud/branch";
 import { readMatches, readNewest } from "../cloud/records";
@@ -57,7 +57,8 @@ export function watchKitchen(): () => Promise<void> {
     );
   };
   return async () => {
-    if (getKitchenPrinters().length === 0) return;
+    // after a jump of the clock the kitchen would seem to be off for hours
+    if (getKitchenPrinters().length === 0 || wasClockMoved()) return;
     if (findNews().length > 0) {
       const lastHeardAt = await readLastSign();
       if (lastHeardAt > heardAt) {

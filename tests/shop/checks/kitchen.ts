@@ -120,8 +120,10 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
     if (at >= 0) papers.splice(at, 1);
     return at >= 0 || late === "";
   };
+  // one that may read in two ways could take another one's paper
+  const inTurn = tickets.toSorted((one, other) => +(one.late !== one.text) - +(other.late !== other.text));
   const isTold = ({ id }: Ticket) => shop.devices.every(({ toldOfTickets }) => toldOfTickets.get(id));
-  for (const ticket of tickets.filter(({ status }) => status !== "error")) {
+  for (const ticket of inTurn.filter(({ status }) => status !== "error")) {
     if (ticket.status !== "done" || !takeAway(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
   }
   for (const ticket of tickets.filter(({ status }) => status === "error")) {

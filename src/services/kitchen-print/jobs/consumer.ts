@@ -68,6 +68,8 @@ interface Known {
   paper?: "out" | "failed" | "left";
   /** Set once somebody has seen to its printer. */
   again?: Job;
+  /** Its claim has failed: what was asked for after it may come out before it. */
+  isOvertaken?: boolean;
 }
 
 /**
@@ -115,10 +117,9 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           busyPrinters.add(printer);
           if (own.again) noteNextTry(job, policy.deviceId);
           const isFree = own.again ? true : claim(job, policy.deviceId, own);
-          const outcome = await Promise.all([isFree, readOthers(job)])
+          const outcome = await Promise.all([isFree, readOthers(job, own)])
             .then(([isOwn, others]) => {
-              // what has just failed here, the cloud may still take for one that is printing
-              const out = others.filter(({ id }) => known.get(id)?.paper !== "failed");
+              const out = others.filter((other) => isOut(other, known.get(other.id)));
               return isOwn ? printJob(findWanted(job, out), { job, policy, own }) : undefined;
             })
             .finally(() => {
@@ -141,6 +142,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
         // sent into an outage, and somebody waits for the paper
         if (step === "print" && messageOf(error) === NO_ANSWER) pause = SECOND;
+        own.isOvertaken = true;
       }
       // for its paper this window need not ask the cloud
       if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + pause;
@@ -320,10 +322,14 @@ function finish(job: Job, outcome: Outcome, isAgain: boolean): Promise<void> {
   }));
 }
 
+/** What has just failed here, or was claimed and has still to come out, the cloud takes for one that is printing. */
+const isOut = ({ fields }: CloudRecord, own?: Known) =>
+  own?.paper ? own.paper !== "failed" : !own?.claimId || own.claimId !== fields.claimId;
+
 /** The other tickets of its order, for one that may come out after them. */
-async function readOthers(job: Job): Promise<CloudRecord[]> {
+async function readOthers(job: Job, { isOvertaken }: Known): Promise<CloudRecord[]> {
   const { requestedAt, orderId, orderPayload } = job;
-  const isLate = ageOf({ requestedAt }, currentTime()) > LATE;
+  const isLate = isOvertaken || ageOf({ requestedAt }, currentTime()) > LATE;
   if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return [];
   const reading = readMatches(branchCollection("printJobs").path, { orderId });
   const found = await awaitAnswer(reading, PATIENCE).catch(() => []);
