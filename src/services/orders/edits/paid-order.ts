@@ -1,4 +1,4 @@
-/** No screen has a button with that name. */
+/** No screen has a button "Refund", so whoever looks for one is told where to go. */
 export const HOW_TO_REFUND = "Note cash that you give back as a Payout (the board's Settings).";
 
 /** Why an order on which money was taken refuses a change. */

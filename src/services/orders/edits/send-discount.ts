@@ -22,15 +22,15 @@ const listUnconfirmed = () =>
 const unconfirmedOf = (orderId: string) =>
   listUnconfirmed().flatMap(([id, key]) => (id === orderId ? key : []));
 
-/** For an edit that says the discount, too: what comes late of them must not undo it. */
+/** For an edit that says the discount, too: no earlier discount that comes late may undo it. */
 export function insteadOfDiscounts(orderId: string): { insteadOf?: readonly string[] } {
   const insteadOf = unconfirmedOf(orderId);
   return insteadOf.length > 0 ? { insteadOf } : {};
 }
 
 /**
- * Gives an order a discount through `send`, which may ask more than once. What comes late of it undoes no newer one: each
- * request has a name, and says which earlier ones it takes the place of.
+ * Gives an order a discount through `send`, which may ask more than once. A request that comes late undoes no newer discount:
+ * each has a name, and says which earlier ones it takes the place of.
  */
 export async function sendDiscount<Answer>(
   discount: Discount,
@@ -41,7 +41,7 @@ export async function sendDiscount<Answer>(
   const insteadOf = unconfirmedOf(orderId);
   writeJson(UNCONFIRMED, [...listUnconfirmed(), [orderId, idempotencyKey]].slice(-MOST_KNOWN));
   const answer = await send({ ...discount, idempotencyKey, insteadOf });
-  // a newer one may have been sent meanwhile
+  // a newer discount may have been sent meanwhile
   const settled = [...insteadOf, idempotencyKey];
   writeJson(
     UNCONFIRMED,

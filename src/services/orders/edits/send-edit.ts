@@ -44,9 +44,9 @@ export const getEditOutbox = () =>
   );
 
 export interface QueuedEdit {
-  /** Names it. */
+  /** Names the edit. */
   idempotencyKey: string;
-  /** Else somebody is told what the order does not take of it. */
+  /** The order takes all of the edit. Else somebody is told what it does not take. */
   isWhole: boolean;
 }
 
@@ -59,7 +59,7 @@ export function queueEdit(edit: EditWork): QueuedEdit {
   const order = nameOf(edit);
   const id = taskIdOf(order);
   const task = readTask(QUEUES.orderEdits, id);
-  // a refused one is over: whoever opened the order since saw it without that
+  // a refused edit is over: whoever opened the order since saw it without that
   const waiting = task?.isRefused ? undefined : task?.payload;
   const idempotencyKey = randomUuid();
   const end = (unsaved: readonly string[]) => {
@@ -68,11 +68,11 @@ export function queueEdit(edit: EditWork): QueuedEdit {
   };
   const unsaved = waiting ? undefined : changeUnsentOrder(order, edit);
   if (unsaved) return end(unsaved);
-  // another window took it back while it was open here, and the edit would wait for it for ever
+  // another window took the order back while it was open here, and the edit would wait for it for ever
   if (isOrderRemoved(order) && !readResolvedOrder(order)) {
     throw new Error("This order was removed meanwhile, so the change was not saved.");
   }
-  // whether money was taken by the time it arrives, only the cloud knows; an earlier void may travel in it
+  // whether money was taken by the time the edit arrives, only the cloud knows; an earlier void may travel in it
   const { paidOrderEditMode, seenEdits, ...said } = edit;
   const joined = waiting && joinEdits(waiting, edit, seenEdits);
   const payload = {
@@ -81,7 +81,7 @@ export function queueEdit(edit: EditWork): QueuedEdit {
     ...joined,
     ...(waiting && { detailsBefore: beforeBoth(waiting, edit.detailsBefore) }),
     editedAtClient: edit.editedAtClient,
-    // whoever waits for the earlier one does not wait for this
+    // whoever waits for the earlier edit does not wait for this one
     watchedUntil: edit.watchedUntil,
     unsaved: undefined,
     idempotencyKey,
@@ -105,11 +105,14 @@ export async function wasEditedSince({ id, clientOrderId }: OrderRow, time: numb
 }
 
 interface SentEdit extends EditedOrder {
-  /** What the order did not take of it, in sentences. */
+  /** What the order did not take of the edit, in sentences. */
   unsaved: readonly string[];
 }
 
-/** Twice sent, it has the effect of once. What the order does not take is kept with the work, as an answer can be lost. */
+/**
+ * Sends an edit to the cloud; sent twice, it has the effect of once. What the order does not take is kept with the work, as
+ * an answer can be lost.
+ */
 export async function sendEdit(
   work: EditWork,
   keep: Keep = () => {},
@@ -166,8 +169,8 @@ export async function sendEdit(
 }
 
 /**
- * How long it may take, the attempt decides: with a limit of its own, a slow cloud that takes new orders would never get a
- * change.
+ * How long the reading may take, the attempt decides: with a limit of its own, a slow cloud that takes new orders would never
+ * get a change.
  */
 async function readOrder(orderId: CloudOrderId): Promise<OrderDoc | undefined> {
   const order = await readRecord(`${branchCollection("orders").path}/${orderId}`);

@@ -7,8 +7,8 @@ import type { TodayOrderRow } from "../today";
 import { isEditWaiting, untilEditsAreSaved } from "./waiting-edit";
 
 /**
- * The order's id in the cloud, once it has what was changed on this device: a change that came after would be lost.
- * Nothing while that is still on its way.
+ * The order's id in the cloud, once the cloud has what was changed on this device. Nothing while that is still on its way: a
+ * change that came after a payment, split or merge would be lost.
  */
 export async function settledOrderId(
   order: TodayOrderRow,

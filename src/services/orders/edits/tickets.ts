@@ -24,9 +24,9 @@ export const CANCEL_REASONS = ["customer_changed_mind", "item_unavailable", "oth
 
 interface TakeBack {
   reason: string;
-  /** The employee who allowed it; else the account answers for it. */
+  /** The employee who allowed taking it back; else the account answers for that. */
   voidedBy?: string | undefined;
-  /** Of an attempt that got no answer: it may have arrived, and is carried out once. */
+  /** The ticket of an earlier attempt that got no answer: it may have arrived, and is carried out once. */
   ticketId?: string;
 }
 
@@ -47,7 +47,7 @@ export async function createCancelAfterKitchenTicket(
   const by = accountName();
   const [own, ticket] = [getOrderRef(id), getOrderRef(ticketId)];
   const end = await changeTogether(async (transaction) => {
-    // the kit runs it again when it gets no answer
+    // the kit runs a transaction again when it gets no answer
     if ((await transaction.get(ticket)).exists()) return { wasDone: true };
     const stored = await readUnpaidOrder(transaction, id, "itemDelete");
     const found = withOwnItems(stored);
@@ -110,7 +110,7 @@ export async function createCancelAfterKitchenTicket(
   return end;
 }
 
-/** What an order says once these are its lines. */
+/** The fields of an order that follow from its lines, once these are its lines. */
 function fieldsOfItems(order: OrderDoc, items: readonly OrderItem[]) {
   const hasVoids = items.some(({ voided }) => voided === true);
   const totals = recalcOrderTotalsFromItems(items, order, getTaxRate());

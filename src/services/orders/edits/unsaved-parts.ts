@@ -25,7 +25,7 @@ export function noteUnsavedParts(names: readonly (string | undefined)[], sentenc
   noteChange(key);
 }
 
-/** Each is handed to one listener of the device, which has to show it. */
+/** What an order did not take is handed to one counter of the device, which has to show it. */
 export function onUnsavedParts(tell: (parts: UnsavedParts) => void): void {
   const look = () => {
     for (const key of keysWith(PREFIX)) {

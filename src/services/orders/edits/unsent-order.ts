@@ -10,8 +10,9 @@ import { calculateCartTotalsFromCart } from "../rules/totals";
 import { getTaxRate } from "../tax-rate";
 
 /**
- * Changes an order that the cloud does not have, so that the kitchen only ever hears of it as it is now. Answers what it
- * did not take of the change, or nothing when it has set out, or is none of this device: then the change has to follow it.
+ * Changes an order that has not been sent yet, so that the kitchen only ever hears of it as it is now. Answers what the order
+ * did not take of the change, or nothing when it may have reached the cloud, or is none of this device: then the change has
+ * to follow it.
  */
 export function changeUnsentOrder(key: string, said: EditWork): string[] | undefined {
   const task = readTask(QUEUES.checkout, key);

@@ -9,7 +9,7 @@ import { editTaskId, type QueuedEdit, queueEdit } from "./send-edit";
 const { orderEdits } = QUEUES;
 
 interface WatchedEdit extends QueuedEdit {
-  /** Else it is on its way. */
+  /** The cloud has taken the change. Else it is on its way. */
   isInCloud: boolean;
 }
 

@@ -8,7 +8,9 @@ import { getOrderRef, refuseClosed } from "./writer";
 
 /** What the register says of an order as a whole. The order as it stands in the cloud by then decides. */
 
-/** The guest pays when the food is ready. Answers false when money was taken for it, which stays as it is. */
+/**
+ * Notes that the guest pays when the food is ready. Answers false when money was taken for the order, which stays as it is.
+ */
 export function payLater(orderId: string): Promise<boolean> {
   return change(orderId, (order) => {
     refuseClosed(order);
@@ -17,7 +19,10 @@ export function payLater(orderId: string): Promise<boolean> {
   });
 }
 
-/** For an order that waits at a kiosk to be paid. Answers false when the kitchen has it already. */
+/**
+ * Sends an order to the kitchen that was made at a kiosk and waits for its money. Answers false when the kitchen has it
+ * already.
+ */
 export function sendOrderToKitchen(orderId: string): Promise<boolean> {
   return change(orderId, (order) => {
     if (moneyOf(order).state === "paid") throw new PaidOrderError("kitchen");

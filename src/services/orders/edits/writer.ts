@@ -8,7 +8,7 @@ import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
 import { stateOf } from "../rules/state";
 import { PaidOrderError } from "./paid-order";
 
-/** Where a screen writes its own changes of orders, and who and where it says that it is. */
+/** What a screen needs to write its own changes into orders: their documents, and who it says has made the change. */
 
 /** The order's document, or a new one. */
 export function getOrderRef(orderId?: string): DocumentReference {
