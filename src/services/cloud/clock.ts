@@ -1,7 +1,7 @@
 import { type Auth, onIdTokenChanged, type User } from "firebase/auth";
-import { noteClockSlowBy, wasClockMoved } from "../../base/clock";
+import { clockSlowBy, noteClockSlowBy, wasClockMoved } from "../../base/clock";
 import { recordOf } from "../../base/text";
-import { SECOND } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 
 /**
  * Compares the device's clock with the cloud's. A sign-in's token says until when it is good by the cloud's time, and
@@ -29,12 +29,18 @@ async function compareClocks(user: User): Promise<void> {
   else if (Number.isFinite(slowBy)) noteClockSlowBy(slowBy);
 }
 
-/** Calls when somebody has set the device's clock, or it has slept; again and again until the cloud's time is known. */
+/**
+ * Calls when somebody has set the device's clock, or it has slept; again and again until the cloud's time is known. Also now
+ * and then while the two differ: it may be the cloud's that was wrong, and was put right since.
+ */
 function onClockSet(work: () => Promise<unknown> | undefined): void {
   let isWorking = false;
+  let lastCall = performance.now();
   setInterval(async () => {
-    if (isWorking || !wasClockMoved()) return;
+    const isDoubtful = clockSlowBy() !== 0 && performance.now() > lastCall + 5 * MINUTE;
+    if (isWorking || !(wasClockMoved() || isDoubtful)) return;
     isWorking = true;
+    lastCall = performance.now();
     try {
       await work();
     } catch {
