@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { MINUTE, SECOND } from "../../../base/time";
+import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { openLines } from "../../../services/cart/rules/lines";
 import { setDisplayMode } from "../../../services/platform/device-mode";
 import { cart } from "../state";
@@ -19,4 +19,18 @@ test.each([
   vi.advanceTimersByTime(MINUTE);
   expect(cart.lines).toHaveLength(left);
   vi.useRealTimers();
+});
+
+test.each([
+  ["has slept", () => dispatchEvent(new PointerEvent("pointerdown"))],
+  ["was off", clearLeftOrders],
+])("where the guests' screen %s since, the last one's order is gone", (_, begin) => {
+  setDisplayMode("new_panel", { isForGuests: true });
+  clearLeftOrders();
+  cart.set(openLines([{ itemId: "latte", name: "Latte", quantity: 1, totalPrice: 4.5 }], "remove"));
+  const later = Date.now() + 12 * HOUR;
+  vi.spyOn(Date, "now").mockReturnValue(later);
+  begin();
+  vi.restoreAllMocks();
+  expect(cart.lines).toHaveLength(0);
 });

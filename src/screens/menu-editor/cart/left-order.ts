@@ -8,6 +8,9 @@ import { clearCart } from "./checkout";
 
 /** Guests walk away in the middle, and the next one would pay for their coffee. Whoever is still there touches the screen. */
 export function clearLeftOrders(): void {
+  clearOldOrder();
+  // after a night's sleep the first touch is the next guest's
+  addEventListener("pointerdown", clearOldOrder, { capture: true, passive: true });
   whenUntouched(2 * MINUTE, () => {
     const { isAdminMode, flow } = getState();
     const isBegun = cart.lines.length > 0 || flow !== NO_FLOW;
@@ -23,4 +26,8 @@ export function clearLeftOrders(): void {
       clearTimeout(timer);
     };
   });
+}
+
+function clearOldOrder(): void {
+  if (cart.lines.length > 0 && cart.isOld && isForGuests() && !getState().isAdminMode) clearCart();
 }
