@@ -34,14 +34,19 @@ export function followOpenJobs(
   const live = new Map<string, Answer<Job>>();
   let asked: Answer<Job> | undefined;
   const tell = () => take(newestOf([...live.values()], asked));
+  /**
+   * A job that is done must not be told as missing. Whoever prints keeps what was found by asking until the next question, as
+   * the live news of a busy page may still lack it: the cloud is asked once more for each job that is printed.
+   */
+  const isOutdated = (answer?: Answer<Job>) =>
+    isWatch && [...live.values()].some(({ at, isOfFailed }) => !isOfFailed && at > (answer?.at ?? 0));
   const follow = (status: PrintJob["status"], ...most: Parameters<typeof query>[1][]) =>
     followQuery(
       query(branchCollection("printJobs"), where("status", "==", status), ...most),
       ({ docs }) => {
         const jobs = docs.map((job) => ({ ...(job.data() as PrintJob), id: job.id }));
         live.set(status, { at: performance.now(), jobs, isOfFailed: status === "error" });
-        // whoever prints asks the cloud once more for each job, and live news may lack what was found by asking
-        if (isWatch && status !== "error") asked = undefined;
+        if (isOutdated(asked)) asked = undefined;
         tell();
       },
       (error) => console.warn("[PRINT JOBS] listener error:", messageOf(error)),
@@ -53,8 +58,9 @@ export function followOpenJobs(
     const at = performance.now();
     const jobs = await readOpenJobs();
     // sent into an outage, it may be answered after the next one
-    if (at < (asked?.at ?? 0)) return;
-    asked = { at, jobs };
+    const answer = { at, jobs };
+    if (at < (asked?.at ?? 0) || isOutdated(answer)) return;
+    asked = answer;
     tell();
   };
   endings.push(isWatch ? askEachMinute(ask) : askOften(ask));
