@@ -1,4 +1,4 @@
-import { messageOf } from "../../../base/text";
+import { onLog } from "firebase/app";
 import { MINUTE, SECOND } from "../../../base/time";
 import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
 import { whenUntouched } from "../../../ui/untouched";
@@ -13,10 +13,9 @@ const STARTED_ANEW = "ps:startedAnewAt:v1";
  * all were well. So it starts anew by itself. Where that has not helped, somebody has to know.
  */
 export function endDeadDatabase(): void {
-  const hear = (message: string) => {
+  const hear = ({ message }: { message: string }) => {
     if (!/INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(message)) return;
-    removeEventListener("error", hearError);
-    removeEventListener("unhandledrejection", hearRejection);
+    onLog(null);
     const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
     if (age >= 0 && age < 10 * MINUTE) {
       showPanelWarningBanner(
@@ -25,10 +24,8 @@ export function endDeadDatabase(): void {
       );
     } else startAnewOnceIdle();
   };
-  const hearError = ({ message }: ErrorEvent) => hear(message);
-  const hearRejection = ({ reason }: PromiseRejectionEvent) => hear(messageOf(reason));
-  addEventListener("error", hearError);
-  addEventListener("unhandledrejection", hearRejection);
+  // the kit's own report: whoever asked for a change mostly goes on without the kit
+  onLog(hear, { level: "error" });
 }
 
 function startAnewOnceIdle(): void {
