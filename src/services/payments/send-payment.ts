@@ -19,7 +19,7 @@ import { sendPayout } from "./payouts";
 export const getPaymentOutbox = () => startOutbox(QUEUES.payments, send, 4 * SECOND);
 
 function send(task: TaskOf<typeof QUEUES.payments>): Promise<unknown> {
-  if (task.type === "verifyOrderTotals") return checkTotals(task.payload);
+  if (task.type === "verifyOrderTotals") return checkTotals(task);
   if (task.type === "createPayout") return sendPayout(task.payload);
   // an older version may have left it without its time, and yesterday's cash would count for today
   const paymentDetails = { takenAt: readTime(task.createdAt), ...task.payload.paymentDetails };

@@ -110,8 +110,6 @@ export interface TotalsWork extends Work {
   localSubtotal: number;
   localTax: number;
   localTotal: number;
-  /** The order's own, when the branch may have another one by now. */
-  taxRate?: number | undefined;
   taxExempt: boolean;
   discountType: DiscountType | null;
   discountValue: number;
