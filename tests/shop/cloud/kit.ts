@@ -37,6 +37,7 @@ export class Timestamp {
 
 export const getApps = () => [];
 export const initializeApp = () => ({});
+export const onLog = () => {};
 export const initializeAuth = () => ({ currentUser: { uid: account }, authStateReady: async () => {} });
 export const initializeFirestore = () => ({});
 export const getFirestore = () => ({});
