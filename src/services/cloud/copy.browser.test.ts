@@ -29,10 +29,10 @@ async function growCopy(byteSize: number): Promise<void> {
   opening.result.close();
 }
 
-const WEEKS = 11_000_000;
+const WEEKS = 6_000_000;
 
 test.each([
-  ["of some days stays", 9_000_000, true, "kept"],
+  ["of some days stays", 4_000_000, true, "kept"],
   ["of weeks stays while another window uses it", WEEKS, false, "kept"],
   ["of weeks is emptied before a window uses it", WEEKS, true, "gone"],
 ])("a copy %s", async (_, byteSize, isClosed, found) => {

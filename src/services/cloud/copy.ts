@@ -4,13 +4,11 @@ import { getCloud } from "./client";
 
 /** The copy of the database that the kit keeps on the device, read past the kit: before it has begun, or after its end. */
 
-const MEGABYTE = 1_024 * 1_024;
-
-/** So much of it the kit keeps by itself, some 600 orders. It reads all of them for each query, in each window. */
-export const COPY_SIZE = 5 * MEGABYTE;
-
-/** The kit takes hours to clean up, and on a full copy it never gets that far. */
-const MOST = 2 * COPY_SIZE;
+/**
+ * Some 600 orders. The kit reads all of them for each query, in each window: with more, to ask the cloud anew is faster. The
+ * kit cleans up above this size, but takes hours for it, and on a full copy it never gets that far.
+ */
+export const COPY_SIZE = 5 * 1_024 * 1_024;
 
 /** A window that uses the copy says so every 4 s. */
 const SIGN_OF_LIFE = 30 * SECOND;
@@ -36,7 +34,7 @@ export async function tidyCopy(): Promise<void> {
     for (const key of keysWith("firestore_targets_")) remove(key);
     const size = transaction.objectStore(SIZE);
     const { byteSize } = await answerOf(size.get(`${SIZE}Key`));
-    if (byteSize <= MOST) return;
+    if (byteSize <= COPY_SIZE) return;
     for (const name of DOCUMENTS) transaction.objectStore(name).clear();
     size.put({ byteSize: 0 }, `${SIZE}Key`);
     // a query that goes on where it stopped is told only what is new: these begin anew
