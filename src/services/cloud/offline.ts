@@ -19,12 +19,14 @@ export function startOfflineCloud(): Cloud {
   navigator.storage?.persist().catch(() => undefined);
   const tabManager = sharesCopy() ? persistentMultipleTabManager() : persistentSingleTabManager({});
   const localCache = persistentLocalCache({ tabManager, cacheSizeBytes: COPY_SIZE });
-  beforeOpening(localCache, tidyCopy);
-  return startCloud({
+  const cloud = startCloud({
     localCache,
     // what the desktop host puts between its pages and the network holds back answers that stay open
     experimentalForceLongPolling: isServedHere(),
   });
+  // while the page still loads what it will ask the database for
+  openAfter(tidyCopy().catch(console.warn), localCache);
+  return cloud;
 }
 
 /** The kit's own opener of the copy, as far as it is used here. */
@@ -32,12 +34,12 @@ interface KitCopy {
   _offlineComponentProvider: { initialize(configuration: unknown): Promise<void> };
 }
 
-/** Whatever the page asks of the database waits for this work, and nothing else of the page does. */
-function beforeOpening(localCache: PersistentLocalCache, work: () => Promise<void>): void {
+/** What the page asks of the database waits for this work, and nothing else of the page does. */
+function openAfter(work: Promise<unknown>, localCache: PersistentLocalCache): void {
   const opener = (localCache as unknown as KitCopy)._offlineComponentProvider;
   const open = opener.initialize.bind(opener);
   opener.initialize = async (configuration) => {
-    await work().catch(console.warn);
+    await work;
     return open(configuration);
   };
 }
