@@ -1,10 +1,14 @@
 import { doc, setDoc } from "firebase/firestore";
 import { expect, test } from "vitest";
 import { announce } from "../../../base/announce";
+import { SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
 import type { CloudOrderId } from "../../orders/rules/order-document";
+import type { OrderRow } from "../../orders/rules/order-row";
+import { TodayOrdersStore } from "../../orders/today";
 import { QUEUES } from "../../outbox/tasks";
+import { showOrders } from "../orders";
 import { tellHowWorkEnds } from "./how-work-ends";
 
 test("a guest who has paid at two tills is told of, also when the cloud gives no answer right after the payment", async () => {
@@ -13,20 +17,40 @@ test("a guest who has paid at two tills is told of, also when the cloud gives no
   const orderId = "twice" as CloudOrderId;
   const payments = ["a", "b"].map((id) => ({ id, method: "cash", amount: 10 }));
   const paid = { orderNumber: "20260118-007", total: 10, paymentStatus: "paid", payments };
+  const ofOtherTill = "told there" as CloudOrderId;
   await setDoc(doc(branchCollection("orders"), orderId), paid);
+  await setDoc(doc(branchCollection("orders"), ofOtherTill), { ...paid, orderNumber: "20260118-008" });
   tellHowWorkEnds();
+  const arrive = (order: CloudOrderId, id: string) =>
+    announce("zel:outbox", {
+      outboxKey: QUEUES.payments,
+      event: "task_success",
+      task: {
+        id: "cash_2",
+        type: "updateOrderPayment",
+        payload: { orderId: order, paymentDetails: { paymentId: id } },
+      },
+      result: { orderId: order },
+    } as unknown as WindowEventMap["zel:outbox"]["detail"]);
+  // the second one was taken elsewhere, where somebody gives it back
+  arrive(ofOtherTill, "a");
   // as after ten silent seconds
   await setFaults({ documents: [{ path: "branches/*/orders/*", refuse: "read" }] });
-  announce("zel:outbox", {
-    outboxKey: QUEUES.payments,
-    event: "task_success",
-    task: { id: "cash_2", type: "updateOrderPayment", payload: { orderId } },
-    result: { orderId },
-  } as unknown as WindowEventMap["zel:outbox"]["detail"]);
+  arrive(orderId, "b");
   // its first question has failed by then
   await expect.poll(() => performance.getEntriesByType("resource").at(-1)?.name).toContain("batchGet");
   await setFaults({});
-  await expect
-    .poll(() => document.querySelector(".warning-banner")?.textContent)
-    .toContain("#7: Overpaid $10.00");
+  const banner = () => document.querySelector(".warning-banner")?.textContent;
+  await expect.poll(banner).toContain("#7: Overpaid $10.00");
+  // for a part of it he takes a cake; what came late is from before he paid twice
+  const store = await TodayOrdersStore.open({ uid, branch });
+  showOrders(store);
+  for (const [change, said] of [
+    [{ total: 14, updatedAt: Date.now() + SECOND }, "$6.00"],
+    [{ payments: [], updatedAt: 1 }, "$6.00"],
+    [{ total: 20, updatedAt: Date.now() + 2 * SECOND }, undefined],
+  ] as const) {
+    store.upsertFromCloudList([{ ...paid, id: orderId, createdAt: Date.now(), ...change } as OrderRow]);
+    await (said ? expect.poll(banner).toContain(said) : expect.poll(banner).toBeUndefined());
+  }
 });

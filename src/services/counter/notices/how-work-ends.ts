@@ -1,5 +1,5 @@
 import { recordOf, textOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { readTime, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
 import { showToast } from "../../../ui/overlays/toast";
 import { awaitAnswer } from "../../cloud/branch";
@@ -7,13 +7,17 @@ import { readPastCopy } from "../../cloud/follow";
 import { DISCOUNT_PUT_BACK } from "../../orders/edits/send-discount";
 import { getOrderRef } from "../../orders/edits/writer";
 import { moneyOf, overText } from "../../orders/rules/money/money";
+import { findRecorded } from "../../orders/rules/money/pay";
+import { recordsOf } from "../../orders/rules/money/taken";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import type { PaymentDetails } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { successorIdsOf } from "../../orders/rules/successors";
 import { withSoundLists } from "../../orders/rules/today/sound-lists";
 import { orderNamesOf } from "../../outbox/rules/task";
 import type { OutboxEvent } from "../../outbox/tasks";
-import { showPanelWarningBanner } from "./warning-banner";
+import { findOrder, ordersChanged } from "../orders";
+import { endWarnings, showPanelWarningBanner } from "./warning-banner";
 
 /**
  * What becomes of payments and changes that a screen has already called done. Each is said once an order, and on the left:
@@ -24,6 +28,7 @@ export function tellHowWorkEnds(): void {
     if (detail.task.type === "updateOrderPayment") tellOfPayment(detail);
     if (detail.task.type === "m2EditSave") tellOfEdit(detail);
   });
+  ordersChanged.listen(keepMoneyNotOwed);
 }
 
 const pending = new Set<string>();
@@ -58,7 +63,8 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
   if (news.event === "task_success") {
     const wasTold = [pending.delete(order), retrying.delete(order)].some(Boolean);
     if (wasTold) showToast("Payment synced to cloud.", "success", { place: "left", ttlMs: 2.5 * SECOND });
-    void tellOfMoneyNotOwed(textOf(recordOf(news.result).orderId));
+    const payment = recordOf(recordOf(task.payload).paymentDetails) as PaymentDetails;
+    void tellOfMoneyNotOwed(textOf(recordOf(news.result).orderId), payment);
   }
   // why a task was refused stands at the top of the page
   if (news.event === "task_dead_lettered" && !task.isRefused) {
@@ -82,19 +88,40 @@ async function readFromCloud(orderId: string): Promise<object | undefined> {
  * Somebody else was paid, or has cancelled the order, before this payment arrived. Only the later till hears of it: two
  * would give the money back twice.
  */
-async function tellOfMoneyNotOwed(orderId: string): Promise<void> {
+async function tellOfMoneyNotOwed(orderId: string, payment: PaymentDetails): Promise<void> {
   if (orderId === "") return;
   const order = withSoundLists<OrderRow>({ ...(await readFromCloud(orderId)), id: orderId });
   // then the money stands on what it was split or merged into
   const successors = successorIdsOf(order).filter((id) => id !== orderId);
   if (successors.length > 0) {
-    await Promise.all(successors.map(tellOfMoneyNotOwed));
+    await Promise.all(successors.map((successor) => tellOfMoneyNotOwed(successor, payment)));
     return;
   }
+  // right after an outage both arrive before either till asks
+  const last = recordsOf(order.payments).at(-1);
+  const isLast = last === undefined || findRecorded({ payments: [last] }, payment) !== undefined;
+  if (last?.method === "cash" && !isLast && findRecorded(order, payment)) return;
+  showPanelWarningBanner(overpaidText(order), { about: { trouble: "overpaid", names: [orderId] } });
+}
+
+function overpaidText(order: OrderRow): string {
   const over = overText(moneyOf(order));
-  if (over === "") return;
-  const text = `Order #${getDisplayNumber(order)}: ${over}. It was paid twice, or changed meanwhile.`;
-  showPanelWarningBanner(text);
+  return over && `Order #${getDisplayNumber(order)}: ${over}. It was paid twice, or changed meanwhile.`;
+}
+
+/** Who has paid too much may order something for it: then so much is not given back any more. */
+function keepMoneyNotOwed(): void {
+  const renewed: [text: string, renews: string, names: readonly string[]][] = [];
+  endWarnings("overpaid", ({ text, at, names }) => {
+    const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
+    // a copy from before the second payment says nothing of it
+    if (!order || (readTime(order.updatedAt) ?? 0) <= at) return false;
+    const next = overpaidText(order);
+    if (next !== "" && next !== text) renewed.push([next, text, names]);
+    return next === "";
+  });
+  for (const [text, renews, names] of renewed)
+    showPanelWarningBanner(text, { renews, about: { trouble: "overpaid", names } });
 }
 
 function tellOfEdit({ task, ...news }: OutboxEvent): void {

@@ -43,16 +43,16 @@ function isNothingToCooks(task: TaskOf): boolean {
 
 const LOOK_EVERY = 5 * SECOND;
 
-function keepTelling(textNow: () => string, optionsNow: () => WarningOptions = () => ({})): void {
+function keepTelling(textNow: () => string, optionsNow: (told: string) => WarningOptions = () => ({})): void {
   let told = "";
   let takeAway = () => {};
   const tell = () => {
     const text = textNow();
     // once dismissed, the warning comes back with the next order
     if (text === told) return;
-    told = text;
     const before = takeAway;
-    takeAway = showPanelWarningBanner(text, { ...optionsNow(), persist: false });
+    takeAway = showPanelWarningBanner(text, { ...optionsNow(told), persist: false });
+    told = text;
     before();
   };
   setInterval(tell, LOOK_EVERY);
@@ -76,12 +76,17 @@ function tellOfNewNumbers(): void {
       .filter(({ text }) => text !== "");
     return changes.length > 0 ? `${changes.map(({ text }) => text).join("; ")}. ${note}` : "";
   };
-  keepTelling(textNow, () => {
+  let known: string[] = [];
+  keepTelling(textNow, (before) => {
     const told = changes;
+    // an order that is paid or changed has another amount, which is no news
+    const isNews = told.some(({ id }) => !known.includes(id));
+    known = told.map(({ id }) => id);
     // of a long line the end is cut off
     const work = () =>
       void showMessage([note, "", ...told.map(({ text }) => text)].join("\n"), "New numbers");
     return {
+      renews: isNews ? undefined : before,
       action: told.length > 1 ? { label: "Show them", work } : undefined,
       dismissed: () => writeJson(key, [...readSeen(), ...told.map(({ id }) => id)].slice(-MOST_SEEN)),
     };

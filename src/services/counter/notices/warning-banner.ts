@@ -31,7 +31,7 @@ let place = document.body;
 
 /** The trouble of an order that ends by itself: who tells of it takes its warning away, also after a reload. */
 interface Subject {
-  trouble: "void refused" | "price mismatch";
+  trouble: "void refused" | "price mismatch" | "overpaid";
   /** The ids of the order, or its number: whoever has told of the trouble knows the order by these. */
   names: readonly string[];
 }
@@ -51,7 +51,10 @@ interface Warning {
   dismissed?: (() => void) | undefined;
 }
 
-export type WarningOptions = Omit<Warning, "text" | "at">;
+export interface WarningOptions extends Omit<Warning, "text" | "at"> {
+  /** The text of an earlier one that said the same with other figures: it takes that one's place. */
+  renews?: string | undefined;
+}
 
 /** The last one is shown. Under it wait those that nobody has dismissed yet. */
 let warnings: Warning[] = [];
@@ -59,13 +62,16 @@ let warnings: Warning[] = [];
 /** Shows a warning. The function given back takes it away. */
 export function showPanelWarningBanner(
   message: string,
-  { persist = true, isLast = false, action, dismissed, about }: WarningOptions = {},
+  { persist = true, isLast = false, action, dismissed, about, renews }: WarningOptions = {},
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
   const warning: Warning = { text, at: currentTime(), action, dismissed, about };
   const others = warnings.filter((other) => other.text !== text);
-  warnings = isLast ? [warning, ...others] : [...others, warning];
+  const earlier = others.find((other) => other.text === renews);
+  if (earlier) warnings = others.map((other) => (other === earlier ? warning : other));
+  else warnings = isLast ? [warning, ...others] : [...others, warning];
+  if (earlier?.persist) forget(keyOf(earlier));
   warning.persist = persist && keep(warning) === "stored";
   draw();
   return () => takeAway(warning);
