@@ -1,5 +1,5 @@
 import { doc, setDoc } from "firebase/firestore";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { startOfflineCloud } from "../../cloud/offline";
 import { signInForTest } from "../../cloud/test-cloud";
@@ -13,10 +13,16 @@ test("a device that has lost its copy of the data says so, where a new start has
   const change = () => setDoc(doc(branchCollection("devices"), "till"), { name: "Till" });
   await change();
   // as a browser does that has closed it while the device slept
-  IDBDatabase.prototype.transaction = () => {
+  const { transaction } = IDBDatabase.prototype;
+  const lost = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(function (
+    this: IDBDatabase,
+    ...request
+  ) {
+    if (!this.name.startsWith("firestore/")) return transaction.apply(this, request);
     throw new DOMException("Connection to Indexed Database server lost.", "UnknownError");
-  };
+  });
   // whoever changes something goes on without it, and the page looks as if all were well
   await change().catch(() => {});
+  lost.mockRestore();
   expect(document.querySelector(".warning-banner")?.textContent).toContain("This device gets no news.");
 });
