@@ -4,14 +4,9 @@ import { branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
 import { changeRecords, recordAt } from "../../cloud/records";
 import { findHomeBranch } from "../../identity/context";
-import type { PrintJob } from "../rules/job";
+import { MaybeQueuedError, type PrintJob } from "../rules/job";
 
 type NewJob = Omit<PrintJob, "status" | "requestedAt">;
-
-/** The cloud did not answer, and may have the job all the same: what is printed elsewhere now may come out twice. */
-export class MaybeQueuedError extends Error {
-  override name = "MaybeQueuedError";
-}
 
 /**
  * Has another device print something. The id is made before the first try: the same job comes out once, however often it

@@ -11,8 +11,7 @@ import { withFirstPrinter } from "../../printing/first-printer";
 import { printByContext, printCopies } from "../../printing/print";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
-import { normalizeRouteId, orderNumberText, sanitizeOrderForPrintJob } from "../rules/job";
-import { MaybeQueuedError, queueJob } from "./queue";
+import { MaybeQueuedError, normalizeRouteId, orderNumberText, sanitizeOrderForPrintJob } from "../rules/job";
 
 /** A counter without a printer has its receipts printed by a device of the kitchen. */
 
@@ -96,6 +95,8 @@ async function enqueuePanelPrintViaKitchen(
     targetDeviceId,
   };
   const orderPayload = sanitizeOrderForPrintJob(order);
+  // few counters print so, and the payment screen would load all that it needs with each start
+  const { queueJob } = await import("./queue");
   // one for all tries: each of them may have arrived
   const id = timedId("job");
   let doubt: MaybeQueuedError | undefined;

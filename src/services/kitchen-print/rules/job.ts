@@ -96,3 +96,8 @@ export function ageOf({ requestedAt, askedAgainAt }: Partial<PrintJob>, now: num
 export function orderNumberText(order: Record<string, unknown>, given?: unknown): string | null {
   return (textOf(given) || firstText(order.orderNumber, order.displayNumber)).slice(0, 80) || null;
 }
+
+/** The cloud did not answer, and may have the job all the same: what is printed elsewhere now may come out twice. */
+export class MaybeQueuedError extends Error {
+  override name = "MaybeQueuedError";
+}
