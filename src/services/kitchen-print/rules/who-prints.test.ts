@@ -116,7 +116,7 @@ test.each([
   [
     "the till has died in which it is plugged in",
     { counters: [till("front", all, off), till("new")] },
-    '"Bar" is printed by front, which has been off since 7:10 PM. To print it elsewhere, plug it in there and tick it under "Device printers".',
+    'front, which has been off since 7:10 PM, is to print "Bar". To print it elsewhere, plug it in there and tick it under "Device printers".',
   ],
   ["the restaurant is closed", { counters: [till("front", all, off), till("back", [], off)] }, ""],
   [

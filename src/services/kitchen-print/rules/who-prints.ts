@@ -178,29 +178,35 @@ export interface Kitchen {
 
 /** Why the kitchen gets no tickets, or not all of them, and what to do; empty when it gets them all. */
 export function gapsIn({ printers, counters, groups = [], now }: Kitchen): string {
-  const found = printers.map((printer) => ({ name: `"${printer.name}"`, ...whoPrints(printer, counters) }));
-  const unprinted = found.filter(({ troubles }) => troubles.some(({ kind }) => kind === "unprinted"));
+  /** What somebody has to do at one place is one sentence, for however many printers. */
+  const found = new Map<string, { trouble: Trouble; names: string[] }>();
+  for (const printer of printers) {
+    for (const trouble of whoPrints(printer, counters).troubles) {
+      const place = trouble.kind === "unprinted" ? "" : trouble.counter.id;
+      const way = trouble.kind === "old" ? ` on "${trouble.way}"` : "";
+      const { names } = found.get(trouble.kind + place) ?? { names: [] };
+      found.set(trouble.kind + place, { trouble, names: [...names, `"${printer.name}"${way}`] });
+    }
+  }
   const untaken = untakenGroups(printers, groups).map((group) => `"${groupName(group)}"`);
   return [
-    unprinted.length > 0 &&
-      `No counter prints ${unprinted.map(({ name }) => name).join(", ")} yet: tick it under "Device printers".`,
-    ...found.flatMap(({ name, troubles }) => troubles.map((trouble) => sentenceOf(trouble, name, now))),
-    untaken.length > 0 && `No printer takes what the menu sends to ${untaken.join(", ")}: tick it at one.`,
-  ]
-    .filter(Boolean)
-    .join(" ");
+    ...[...found.values()].map(({ trouble, names }) => sentenceOf(trouble, names.join(", "), now)),
+    ...(untaken.length > 0
+      ? [`No printer takes what the menu sends to ${untaken.join(", ")}: tick it at one.`]
+      : []),
+  ].join(" ");
 }
 
-function sentenceOf(trouble: Trouble, printer: string, now: number): string {
+function sentenceOf(trouble: Trouble, names: string, now: number): string {
   switch (trouble.kind) {
     case "unprinted":
-      return "";
+      return `No counter prints ${names} yet: tick it under "Device printers".`;
     case "unnamed":
-      return `${trouble.counter.name} has no printer for ${printer} yet: pick one.`;
+      return `${trouble.counter.name} has no printer for ${names} yet: pick one.`;
     case "old":
-      return `${trouble.counter.name} still prints ${printer} on "${trouble.way}": choose the new one under "Device printers".`;
+      return `${trouble.counter.name} still prints ${names}: choose the new one under "Device printers".`;
     case "off":
-      return `${printer} is printed by ${offSince(trouble.counter, now)}. To print it elsewhere, plug it in there and tick it under "Device printers".`;
+      return `${offSince(trouble.counter, now)}, is to print ${names}. To print it elsewhere, plug it in there and tick it under "Device printers".`;
   }
 }
 
