@@ -59,6 +59,8 @@ const STEPS: [weight: number, step: Step][] = [
   [1, failures.delayJournal],
   [1, failures.troublePrinter],
   [1, failures.troubleKitchen],
+  [1, failures.replacePrinter],
+  [1, failures.replaceCounter],
 ];
 
 /** Answers the story of the run, with all that went wrong in it. */

@@ -3,6 +3,7 @@ import { createSignal } from "../../base/signal";
 import { readJson, writeJson } from "../../base/store";
 import { asRecord, isRecord } from "../../base/text";
 import { awaitAnswer, awaitWrite } from "../cloud/branch";
+import { askBranchSettings } from "../cloud/branch-settings";
 import { getCloud } from "../cloud/client";
 import { askForDocument, followDocument } from "../cloud/follow";
 import { getStoredDeviceId } from "../devices/binding";
@@ -10,7 +11,7 @@ import { branchKey } from "../identity/branch-key";
 import { getRestaurantContext } from "../identity/context";
 import type { PrintedOrder } from "../printing/rules/order";
 import { printToPrinter, type TicketResult, withCopiesOf } from "./print";
-import { getKitchenPrinters } from "./printers";
+import { getKitchenPrinters, takeKitchenPrinters } from "./printers";
 import {
   kv2PrinterIdFromJob,
   NO_BINDINGS,
@@ -89,17 +90,14 @@ export async function saveBindings(deviceId: string, config: object): Promise<Pa
   return next;
 }
 
-const DELETED: TicketResult = {
-  success: false,
-  error: "The printer was deleted.",
-  help: "The ticket's printer was deleted in Printer Setup. Its dishes are on the main printer's ticket.",
-};
-
 /** Prints a ticket that another device asked for, on this device's hardware. */
 export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>): Promise<TicketResult> {
   const id = kv2PrinterIdFromJob(job);
   if (id === "") return { success: false, error: "Missing kv2 printer id" };
   const own = findOwnBindings() ?? NO_BINDINGS;
+  // one that was only just added is not known here yet
+  if (!getKitchenPrinters().some((printer) => printer.id === id))
+    takeKitchenPrinters(await askBranchSettings(getRestaurantContext().branch));
   const printers = printersFor({ ...job, orderPayload: order }, getKitchenPrinters());
   for (const printer of printers) {
     const here = printerHere(printer, own);
@@ -107,7 +105,8 @@ export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>)
     const result = await printToPrinter(order, withCopiesOf(here, job), { reason: "cloud-job" });
     if (!result.success) return own.bindings.length > 0 ? withPlace(result) : result;
   }
-  return printers.length > 0 ? { success: true, error: null } : DELETED;
+  // of a deleted printer whose dishes stand on the main one's ticket, or on another that the kitchen has asked for since
+  return { success: true, error: null };
 }
 
 /** A counter that was set up has its own entry for the printer: to change the branch's would be in vain. */

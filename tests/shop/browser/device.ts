@@ -2,8 +2,9 @@ import { createRandom, type Random } from "../../../local/demo/random";
 import { messageOf } from "../../../src/base/text";
 import { SECOND } from "../../../src/base/time";
 import type { Clock } from "../clock";
-import { ACCOUNT, BRANCH, type ShopCloud, secretOf } from "../cloud/cloud";
+import { ACCOUNT, BRANCH, type ShopCloud } from "../cloud/cloud";
 import { Line } from "../cloud/connection";
+import { secretOf } from "../cloud/printers";
 import type * as Counter from "../screens/counter";
 import type * as Editor from "../screens/editor";
 import type * as Kitchen from "../screens/kitchen";
@@ -99,14 +100,24 @@ export class Device {
     this.line = new Line(cloud, clock, random, (what) => story.tell(name, what));
     this.storage = new DeviceStorage(clock.now);
     this.databases = new DeviceDatabases(clock.now, () => random.whole(0, 3));
-    this.printing = new PrintService(random, (what) => story.tell(name, what));
+    this.printing = new PrintService(random, (what) => story.tell(name, what), cloud.hasPrinter);
     const stored = this.storage.for(() => {});
     stored.setItem("restaurantUid", ACCOUNT);
     stored.setItem("restaurantBranch", BRANCH);
-    stored.setItem("deviceId", name);
-    stored.setItem("deviceSecret", secretOf(name));
+    this.bind(name);
+  }
+
+  /** Sets it up as this device of the branch. */
+  bind(deviceId: string): void {
+    const stored = this.storage.for(() => {});
+    stored.setItem("deviceId", deviceId);
+    stored.setItem("deviceSecret", secretOf(deviceId));
     // all that has long been on the disk
     this.storage.losePower(Number.POSITIVE_INFINITY);
+  }
+
+  get deviceId(): string {
+    return this.storage.for(() => {}).getItem("deviceId") ?? "";
   }
 
   /** By its own clock. */

@@ -21,6 +21,7 @@ export class PrintService {
   constructor(
     private readonly random: Random,
     private readonly tell: (what: string) => void,
+    private readonly hasPrinter: (address: string) => boolean,
   ) {}
 
   print({ body = "", signal }: PrintJob, later: Later): Promise<object> {
@@ -32,12 +33,16 @@ export class PrintService {
         later(10, () => reject(new TypeError("Failed to fetch")));
         return;
       }
-      const isPrinted = fate !== "out of paper";
+      const { ipAddress, data } = JSON.parse(body);
+      const isThere = this.hasPrinter(ipAddress);
+      const isPrinted = isThere && fate !== "out of paper";
       if (isPrinted) {
-        const lines = readPaper(JSON.parse(body).data);
+        const lines = readPaper(data);
         this.papers.push(lines.flatMap((line) => (line.kind === "text" ? [line.text] : [])));
       }
-      const answer = isPrinted ? { success: true } : { success: false, error: "The printer has no paper." };
+      const answer = isPrinted
+        ? { success: true }
+        : { success: false, error: isThere ? "The printer has no paper." : "The printer is switched off." };
       if (fate === "answer lost") return;
       later(this.random.whole(50, 2 * SECOND), () =>
         resolve({ ok: true, status: 200, text: async () => JSON.stringify(answer) }),

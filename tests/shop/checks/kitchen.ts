@@ -1,11 +1,13 @@
 import { readTime } from "../../../src/base/time";
 import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
 import { withoutTakenBack } from "../../../src/services/kitchen-print/rules/late-ticket";
+import { printersIn } from "../../../src/services/kitchen-print/rules/printers";
 import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
+import { printersFor } from "../../../src/services/kitchen-print/rules/who-prints";
 import { recordsOf } from "../../../src/services/orders/rules/money/taken";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../src/services/orders/rules/order-row";
-import { isReplaced } from "../../../src/services/orders/rules/state";
+import { isCancelled, isReplaced } from "../../../src/services/orders/rules/state";
 import { type BookedOrder, unitsOf } from "../book";
 import { BRANCH } from "../cloud/cloud";
 import { COLD } from "../cloud/menu";
@@ -32,9 +34,13 @@ const STATIONS = ["main", COLD];
 
 /** Each dish was asked for once, and each ticket came out once; of what did not come out each till has told. */
 export function checkKitchen({ shop, book }: Run): void {
+  const [settings] = shop.cloud.find({ collection: `branches/${BRANCH}/settings`, id: "config" });
+  const printers = printersIn(settings?.fields) ?? [];
   const jobs = shop.cloud
     .find({ collection: `branches/${BRANCH}/printJobs` })
-    .map(({ path, fields }) => ({ ...(fields as unknown as StoredJob), id: path.split("/").at(-1)! }));
+    .map(({ path, fields }) => ({ ...(fields as unknown as StoredJob), id: path.split("/").at(-1)! }))
+    // the next printer has a ticket of its own for what was asked of the former one in the moment in which it was replaced
+    .filter((job) => printersFor(job, printers).length > 0);
   const tickets = jobs.map((job) => toTicket(job, jobs));
   checkPapers(shop, tickets);
   checkAsked(shop, book, tickets);
@@ -123,10 +129,16 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
   // one that may read in two ways could take another one's paper
   const inTurn = tickets.toSorted((one, other) => +(one.late !== one.text) - +(other.late !== other.text));
   const isTold = ({ id }: Ticket) => shop.devices.every(({ toldOfTickets }) => toldOfTickets.get(id));
-  for (const ticket of inTurn.filter(({ status }) => status !== "error")) {
-    if (ticket.status !== "done" || !takeAway(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
+  // it waited at a till that was replaced until its order was cancelled
+  const cancelled = new Set(ordersInCloud(shop).filter(isCancelled).map(orderIdOf));
+  const isForNobody = ({ orderId, takesBack }: Ticket) => !takesBack && cancelled.has(orderId);
+  // of one that was in hand as its till died nobody knows more
+  const isInDoubt = ({ status }: Ticket) => status === "error" || status === "printing";
+  for (const ticket of inTurn.filter((each) => !isInDoubt(each))) {
+    const isLacking = ticket.status !== "done" || !takeAway(ticket);
+    if (isLacking && !isForNobody(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
   }
-  for (const ticket of tickets.filter(({ status }) => status === "error")) {
+  for (const ticket of tickets.filter(isInDoubt)) {
     // it may have come out without an answer
     takeAway(ticket);
     if (!isTold(ticket)) shop.fault("kitchen", `was not told that it lacks ${ticket.text}`);
@@ -137,7 +149,9 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
 type StoredJob = PrintJob & { id: string; printedAt?: unknown };
 
 function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
-  const { id, orderId, kv2PrinterId: station = "", status, orderPayload = {} } = job;
+  const { id, orderId, kv2PrinterId, status, orderPayload = {} } = job;
+  // whichever printer it has by then
+  const station = kv2PrinterId === "main" ? "main" : COLD;
   const takesBack = orderPayload.type === "cancel_after_kitchen";
   const textOf = ({ orderPayload: { displayNumber, items } = {} }: PrintJob) => {
     const dishes = (items as OrderItem[])

@@ -1,5 +1,4 @@
 import { mayRead, mayWrite } from "../../../local/access/rules";
-import { DEVICE_SECRETS } from "../../../local/auth/secrets";
 import { reconcileStripeOrder } from "../../../local/card-reader/book";
 import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
 import { approve, cardEndpoints, decline } from "../../../local/card-reader/endpoints";
@@ -22,7 +21,8 @@ import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import type { KitQuery } from "./connection";
 import { openMemoryDatabase } from "./database";
 import { mergeElsewhere, splitElsewhere } from "./elsewhere";
-import { COLD, changePrice, writeMenu } from "./menu";
+import { changePrice, writeMenu } from "./menu";
+import { replaceCounter, replacePrinter, writePrinters } from "./printers";
 import { type KitWrite, ROOT } from "./writes";
 
 /** The cloud as devices reach it: its own functions and rules, over a database in memory. */
@@ -42,6 +42,12 @@ export interface ShopCloud {
   split(id: string): Promise<boolean>;
   merge(ids: string[]): Promise<boolean>;
   changePrice(dish: { id: string; price: number }): Promise<void>;
+  /** The one of the cold counter. Answers false when it was replaced before. */
+  replacePrinter(): Promise<boolean>;
+  /** By one with a new name. */
+  replaceCounter(old: string, fresh: string): Promise<void>;
+  /** Whether a printer still stands there. */
+  hasPrinter(address: string): boolean;
   /** Carries out all of the client kit's writes or none. */
   commit(writes: KitWrite[]): Promise<Outcome>;
   /** Hears which documents have changed. */
@@ -63,16 +69,7 @@ export interface CardReply {
   body: string;
 }
 
-export const secretOf = (device: string) => `secret of ${device}`;
-
 export const BRANCH = "MAIN";
-/** The main printer has every dish, the other one only what comes from the cold counter. */
-const PRINTERS = [
-  { id: "main", name: "Main", groupIds: [] },
-  { id: "cold", name: "Cold", groupIds: [COLD] },
-];
-/** Which of them each prints. */
-const COUNTERS = { "till 1": "main", "till 2": "cold" };
 export const ACCOUNT = "shop";
 
 const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcileStripeOrder, createPayout };
@@ -81,18 +78,12 @@ const functions: CallableFunctions = { ...orderFunctions, syncOrderOps, reconcil
 export async function openCloud(menu: ReadonlyMap<string, number>, now: () => number): Promise<ShopCloud> {
   const database = withOrderOps(openMemoryDatabase(now), now);
   await database.transaction((transaction) => {
-    transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8, kitchenPrintV2Printers: PRINTERS });
+    const printers = writePrinters(transaction, BRANCH);
+    transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8, ...printers });
     transaction.set(`restaurants/${ACCOUNT}`, { branchCode: BRANCH });
-    for (const [device, printerId] of Object.entries(COUNTERS)) {
-      transaction.set(`${DEVICE_SECRETS}/${BRANCH}:${device}`, { secret: secretOf(device) });
-      const path = `branches/${BRANCH}/devices/${device}`;
-      const bindings = [{ printerId, connectionType: "network", ipAddress: "10.0.0.1" }];
-      transaction.set(path, { name: device, type: "register" });
-      transaction.set(`${path}/state/panelPrintV2`, { version: 1, bindings });
-    }
-    transaction.set(`branches/${BRANCH}/devices/kitchen`, { type: "kitchen" });
     writeMenu(transaction, BRANCH, menu);
   });
+  const unplugged = new Set<string>();
   const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };
   const context = { database, caller, settings: { bootstrapPin: "" }, now };
   const cards = cardEndpoints(context, { takesSimulated: false });
@@ -138,6 +129,13 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     split: (id) => splitElsewhere(database, BRANCH, id),
     merge: (ids) => mergeElsewhere(database, BRANCH, ids),
     changePrice: (dish) => changePrice(database, BRANCH, dish),
+    async replacePrinter() {
+      if (unplugged.size > 0) return false;
+      unplugged.add(await replacePrinter(database, BRANCH, now()));
+      return true;
+    },
+    replaceCounter: (...names) => replaceCounter(database, BRANCH, names),
+    hasPrinter: (address) => !unplugged.has(address),
     async commit(writes) {
       try {
         await commitWrites({ database, access: { mayRead, mayWrite }, caller }, ROOT, writes);

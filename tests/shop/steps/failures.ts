@@ -134,6 +134,27 @@ export function troublePrinter(run: Run, device: Device): void {
   });
 }
 
+/** The printer of the cold counter has broken. It is deleted in Printer Setup, and another one added for its dishes. */
+export async function replacePrinter({ shop }: Run): Promise<void> {
+  if (await shop.cloud.replacePrinter()) shop.tell("cloud", "has another printer for the cold counter");
+}
+
+/**
+ * Its computer is set up anew, under another name, once all that was entered there is with the cloud. Nobody ticks what it is
+ * to print.
+ */
+export async function replaceCounter(run: Run, device: Device): Promise<void> {
+  const { shop, lastTaps } = run;
+  const quietSince = Math.max(lastTaps.get(device)?.at ?? 0, device.onlineSince, device.roomSince);
+  if (shop.clock.now() < quietSince + 10 * SECOND || device.line.trouble > 0 || device.line.isRefused) return;
+  const fresh = `${device.name} since ${shop.clock.now()}`;
+  for (const till of [...device.tills]) device.closeTill(till);
+  await shop.cloud.replaceCounter(device.deviceId, fresh);
+  device.bind(fresh);
+  shop.tell(device.name, `is now "${fresh}"`);
+  openTill(run, device);
+}
+
 /** The kitchen's own device. Its pages do the same work twice, half of it, or none for a while. */
 export function troubleKitchen(run: Run): void {
   const { random, shop } = run;

@@ -3,7 +3,7 @@ import { currentTime } from "../../../base/clock";
 import { createSignal } from "../../../base/signal";
 import { readJson, writeJson } from "../../../base/store";
 import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
-import { HOUR, MINUTE, SECOND } from "../../../base/time";
+import { HOUR, MINUTE, readTime, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
@@ -71,9 +71,9 @@ export function startPanelPrintJobs(branch: string): () => void {
       textOf(job.targetDeviceId) === deviceId &&
       isPrintedHere(job) &&
       (isOtherComputer() === false || isLeftLying(job));
-    /** No other till has begun with it. */
+    /** No other till has begun with it, or one that has gone off for good: after a start it would have said so. */
     const isLeftElsewhere = (job: Job) =>
-      job.status === "pending" &&
+      (job.status === "pending" || currentTime() - (readTime(job.claimedAt) ?? 0) > 2 * MINUTE) &&
       textOf(job.targetDeviceId) !== deviceId &&
       canTakeOver(job, getKitchenPrinters(), findOwnBindings());
     const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
@@ -92,18 +92,16 @@ export function startPanelPrintJobs(branch: string): () => void {
         return printByContext(route, order, { forceKitchenTicket });
       },
       printed: markPrinted,
-      failed: (job, help, error) =>
-        tell(
-          troubleOf(job, help ?? failureText(job, error), (isWanted) => consumer.printAgain(job, isWanted)),
-        ),
+      failed: (job, help, error) => tell(troubleOf(job, help ?? failureText(job, error), printAgainOf(job))),
     });
+    const printAgainOf = (job: Job) => (isWanted?: boolean) => consumer.printAgain(job, isWanted);
     isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
       consumer.isAtWork() &&
       isPrintedHere(job) &&
       (job.status === "error" ? isHere(job) : isLeftElsewhere(job))
-        ? (isWanted) => consumer.printAgain(job, isWanted)
+        ? printAgainOf(job)
         : undefined;
     endings.push(
       consumer.end,
@@ -227,6 +225,8 @@ function watchMissingTickets({
     if (isLeftAlone(job)) {
       return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
     }
+    if (canPrint && job.status === "printing")
+      return `The ticket for ${printerOf(job)} was in hand at another till, which may have gone off. Look whether it came out, and print it again if not.`;
     if (canPrint)
       return "Kitchen tickets still wait at another till, which may be off. They can be printed here.";
     if (isAboutToPrint(job))

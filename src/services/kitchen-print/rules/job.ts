@@ -93,6 +93,14 @@ export function ageOf({ requestedAt, askedAgainAt }: Partial<PrintJob>, now: num
   return now - (readTime(askedAgainAt ?? requestedAt) ?? now);
 }
 
+/**
+ * When the kitchen's page found that a ticket was missing. It is one time for all tickets of an order that it then asks for:
+ * a printer can be replaced between them.
+ */
+export function missedAt({ orderPayload, requestedAt }: Partial<PrintJob>): number {
+  return readTime(orderPayload?.__kitchenLookAt ?? requestedAt) ?? Number.MAX_SAFE_INTEGER;
+}
+
 export function orderNumberText(order: Record<string, unknown>, given?: unknown): string | null {
   return (textOf(given) || firstText(order.orderNumber, order.displayNumber)).slice(0, 80) || null;
 }

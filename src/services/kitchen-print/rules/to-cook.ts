@@ -10,7 +10,7 @@ import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { linesToPrint, withItems } from "../../printing/rules/receipt/items/item-list";
 import { kv2PrinterIdFromJob } from "./bindings";
-import { isPanelRoutedJob, type PrintJob } from "./job";
+import { isPanelRoutedJob, missedAt, type PrintJob } from "./job";
 import { beganToPrint, type KitchenPrintV2Printer } from "./printers";
 import { concerns, readsAlike, takenSince } from "./ticket";
 
@@ -193,7 +193,7 @@ function unitsOf(
     for (const line of readLines(orderPayload.items)) {
       // a station knows of a note by its own tickets alone
       const since = line.isNote && !isMain ? 0 : takenSince(printer, line);
-      if (!concerns(printer, line) || isOwn !== timeOf(job) >= since) continue;
+      if (!concerns(printer, line) || isOwn !== missedAt(job) >= since) continue;
       const known = units.get(line.lineId);
       const quantity = (known?.quantity ?? 0) + (takesBack ? -1 : 1) * line.quantity;
       units.set(line.lineId, { ...(takesBack && known ? known : line), quantity });
@@ -283,7 +283,7 @@ function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...to
   const fresh = itemsOf(own.filter(({ units }) => isNews && units > 0));
   // a split or merged bill says "ADDED", too: a ticket that looks like the first one would be taken for a repeat
   const isAddition = taken.length > 0 || isKnown;
-  const role = { __kitchenMain: told.isMain };
+  const role = { __kitchenMain: told.isMain, __kitchenLookAt: told.now };
   return [
     { ...withItems(order, taken), type: "cancel_after_kitchen", ...role },
     { ...withItems(order, fresh), ...(isAddition && { __kitchenAddition: true }), ...role },

@@ -1,4 +1,4 @@
-import { dayKey, readTime } from "../../../base/time";
+import { dayKey } from "../../../base/time";
 import {
   kv2PrinterIdFromJob,
   mayPrintJob,
@@ -6,7 +6,7 @@ import {
   type PanelPrintV2DeviceConfig,
   printerOnDevice,
 } from "./bindings";
-import type { PrintJob } from "./job";
+import { missedAt, type PrintJob } from "./job";
 import { groupName } from "./print-groups";
 import { beganToTake, GROUP_ALL_ID, isInNetwork, type KitchenPrintV2Printer, wayTo } from "./printers";
 import { hasContentFor } from "./ticket";
@@ -123,14 +123,13 @@ export function printersFor(
 ): KitchenPrintV2Printer[] {
   const id = kv2PrinterIdFromJob(job);
   const own = printers.find((printer) => printer.id === id);
-  const { orderPayload, requestedAt } = job;
+  const { orderPayload } = job;
   if (own) return [own];
   if (id === "" || !orderPayload) return [];
   if (orderPayload.__kitchenMain) return printers.slice(0, 1);
-  const askedAt = readTime(requestedAt) ?? 0;
   return printers
     .map((printer) => {
-      const groupIds = printer.groupIds.filter((group) => beganToTake(printer, group) > askedAt);
+      const groupIds = printer.groupIds.filter((group) => beganToTake(printer, group) > missedAt(job));
       return { ...printer, isMain: false, groupIds };
     })
     .filter((printer) => hasContentFor(orderPayload, printer));
