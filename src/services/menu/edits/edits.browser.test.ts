@@ -53,17 +53,26 @@ test("the first dish makes the menu, and each change shows here at once and in t
   expect((await getDoc(doc(cloud, quickMenuMetaPathFor(place)))).get("menuVersion")).toBeGreaterThan(0);
 });
 
-test("without the cloud a change holds here, and goes over what others have changed meanwhile", async () => {
+test("without the cloud a change holds here, and comes later beside what others have changed meanwhile", async () => {
   await setDish("tea", { price: 3, title: "Tea" });
+  await setDish("soup", { price: 6, title: "Soup" });
   await own.setFaults({ connection: "closed" });
   expect(await setDish("tea", { price: 5 })).toBe("later");
   expect(shown("tea")?.price).toBe(5);
   // what is asked for again is not there either
   expect(await setDish("tea", { price: 5 })).toBe("later");
+  expect(await setDish("soup", { price: 7 })).toBe("later");
   await own.setFaults({});
   await updateDoc(dish("tea"), { title: "Green tea" });
+  await updateDoc(dish("soup"), { price: 8 });
   dispatchEvent(new Event("online"));
   await waitFor(() => stored("tea")).toMatchObject({ price: 5, title: "Green tea" });
+  // a price of today is not undone by an older one
+  await waitFor(() => document.body.textContent).toContain(
+    "Soup: Another till has changed it since, and that stays: Soup, $8.00.",
+  );
+  expect(await stored("soup")).toMatchObject({ price: 8 });
+  await waitFor(() => shown("soup")?.price).toBe(8);
 });
 
 test("what the cloud refuses is taken back, and says so", async () => {

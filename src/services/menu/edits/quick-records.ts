@@ -1,6 +1,7 @@
 import { FirebaseError } from "firebase/app";
 import { deleteField, doc, serverTimestamp, type Transaction, type UpdateData } from "firebase/firestore";
 import { currentTime } from "../../../base/clock";
+import { centsOf, moneyText } from "../../../base/money";
 import { firstText, joinNames, messageOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { changeTogether } from "../../cloud/branch";
@@ -15,6 +16,7 @@ import {
   showQuickChanges,
 } from "../quick-menu";
 import {
+  isOvertaken,
   needsStored,
   type QuickChange,
   type QuickRecords,
@@ -22,7 +24,7 @@ import {
   withQuickChange,
 } from "../rules/quick/quick-changes";
 import { beginMenu } from "./begin-menu";
-import { createEditQueue, type Edit, hasEdit, isRefusal, type Saving } from "./unsent";
+import { createEditQueue, type Edit, EditRefused, hasEdit, isLate, isRefusal, type Saving } from "./unsent";
 
 /**
  * The one writer of quick records: the dishes, options and categories of a quick menu. This device shows a change at
@@ -126,10 +128,11 @@ const LIMIT = 45 * SECOND;
 async function send(edit: Edit<Batch>): Promise<void> {
   const { changes } = edit.change;
   const refused: QuickChange[] = [];
+  const overtaken: string[] = [];
   let reason = "";
   const sendPart = async (part: QuickChange[]): Promise<void> => {
     try {
-      await sendBatch({ ...edit, change: { changes: part, isLast: false } }, true);
+      overtaken.push(...(await sendBatch({ ...edit, change: { changes: part, isLast: false } }, true)));
     } catch (error) {
       if (!isRefusal(error)) throw error;
       reason = messageOf(error);
@@ -143,7 +146,7 @@ async function send(edit: Edit<Batch>): Promise<void> {
     await sendPart(all.slice(middle));
   };
   try {
-    await sendBatch(edit);
+    overtaken.push(...(await sendBatch(edit)));
   } catch (error) {
     // without the right to one there is none to the others
     const isForAll = error instanceof FirebaseError && error.code === "permission-denied";
@@ -151,28 +154,31 @@ async function send(edit: Edit<Batch>): Promise<void> {
     await sendHalves(changes);
     await sendBatch({ ...edit, change: { ...edit.change, changes: [] } });
   }
-  if (refused.length === 0) return;
+  if (refused.length === 0 && overtaken.length === 0) return;
+  if (refused.length === 0)
+    throw new EditRefused(`Another till has changed it since, and that stays: ${joinNames(overtaken)}.`);
   const names = refused.map(
     (change) => ("made" in change && firstText(change.made.title, change.made.name)) || change.id,
   );
   throw new Error(`❌ The cloud refused ${joinNames(names)}. All others are saved. ${reason}`);
 }
 
-async function sendBatch(edit: Edit<Batch>, isPart = false): Promise<void> {
+/** Answers what others have changed since, of a change that comes late. */
+async function sendBatch(edit: Edit<Batch>, isPart = false): Promise<string[]> {
   const write = (isCareful: boolean, hasVersion: boolean) =>
     changeTogether(
       (transaction) => writeBatch(transaction, edit, { isCareful, hasVersion, isPart }),
       edit.change.changes.length > 20 ? LIMIT : undefined,
     );
   try {
-    await write(false, true);
+    return await write(false, true);
   } catch (error) {
     const code = error instanceof FirebaseError ? error.code : "";
     // somebody has deleted one of them: the others are changed all the same
-    if (code === "not-found") await write(true, true);
+    if (code === "not-found") return await write(true, true);
     // an account may be allowed the menu, and not its version
-    else if (code === "permission-denied") await write(false, false);
-    else throw error;
+    if (code === "permission-denied") return await write(false, false);
+    throw error;
   }
 }
 
@@ -180,18 +186,20 @@ async function writeBatch(
   transaction: Transaction,
   edit: Edit<Batch>,
   { isCareful, hasVersion, isPart }: { isCareful: boolean; hasVersion: boolean; isPart: boolean },
-): Promise<void> {
+): Promise<string[]> {
   const { place, device, number, isTried } = edit;
   const { changes, isLast } = edit.change;
   const { database } = getCloud();
   const version = doc(database, quickMenuMetaPathFor(place));
   if (isTried && hasVersion && !isPart && hasEdit((await transaction.get(version)).get("lastEdits"), edit))
-    return;
+    return [];
+  const late = { isLate: isLate(edit) };
   const begins = await beginMenu(transaction, place);
   const found = await Promise.all(
     changes.map(async (change) => {
       const reference = doc(database, `${menuPathFor(place)}/${PATHS[change.kind]}/${change.id}`);
-      const isRead = "to" in change && (isCareful || changes.length === 1 || needsStored(change));
+      const isRead =
+        "to" in change && (isCareful || late.isLate || changes.length === 1 || needsStored(change));
       return { change, reference, stored: isRead ? await transaction.get(reference) : undefined };
     }),
   );
@@ -202,12 +210,16 @@ async function writeBatch(
     if ("removed" in change) transaction.delete(reference);
     else if ("made" in change) transaction.set(reference, defined(change.made));
     else {
-      const next = stored ? (withQuickChange(stored.data(), change) ?? {}) : change.to;
+      const next = stored ? (withQuickChange(stored.data(), change, late) ?? {}) : change.to;
       const fields = Object.keys(change.to).map((name) => [name, next[name] ?? deleteField()]);
       transaction.update(reference, Object.fromEntries(fields) as UpdateData<object>);
     }
   }
-  if (!hasVersion) return;
+  const overtaken = left.flatMap(({ change, stored }) => {
+    const record = stored?.data();
+    return late.isLate && record && isOvertaken(record, change) ? [nameOf(record, change.id)] : [];
+  });
+  if (!hasVersion) return overtaken;
   const now = currentTime();
   transaction.set(
     version,
@@ -220,6 +232,13 @@ async function writeBatch(
     },
     { merge: true },
   );
+  return overtaken;
+}
+
+/** With the price that guests pay. */
+function nameOf({ title, name, price }: Record<string, unknown>, id: string): string {
+  const called = firstText(title, name, id);
+  return typeof price === "number" ? `${called}, ${moneyText(centsOf(price))}` : called;
 }
 
 const defined = (fields: object) =>

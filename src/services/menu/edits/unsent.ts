@@ -45,6 +45,11 @@ function stateOf(edit: Pick<Edit<unknown>, "sentAt" | "refused" | "awaitedUntil"
   return sentAt < Date.now() - KEPT_FOR ? "longSent" : "sent";
 }
 
+/** Whoever made it was told that it is saved later, or has left: others may have changed the same since. */
+export function isLate({ awaitedUntil = 0 }: Pick<Edit<unknown>, "awaitedUntil">): boolean {
+  return awaitedUntil <= Date.now();
+}
+
 /** In a document stands, by device, the number of its last edit. */
 export function hasEdit(
   lastEdits: unknown,

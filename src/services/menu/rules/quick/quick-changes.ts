@@ -48,15 +48,22 @@ function fieldChanges(before: Fields, after: Fields): { from: Fields; to: Fields
 const isSame = (one: unknown, other: unknown) =>
   one === other || stableStringifyForSig(one) === stableStringifyForSig(other);
 
-/** The record as the change leaves it; nothing for one that is gone, and what somebody has deleted stays so. */
-export function withQuickChange(stored: Fields | undefined, change: QuickChange): Fields | undefined {
+/**
+ * The record as the change leaves it; nothing for one that is gone, and what somebody has deleted stays so. A late change was
+ * made long before it arrives: what others have set since stays theirs.
+ */
+export function withQuickChange(
+  stored: Fields | undefined,
+  change: QuickChange,
+  { isLate = false } = {},
+): Fields | undefined {
   if ("removed" in change) return undefined;
   if ("made" in change) return change.made;
   if (!stored) return undefined;
   const { from, to } = change;
   const fields = { ...stored };
   for (const name of Object.keys(to)) {
-    const value = merged(stored[name], from[name], to[name]);
+    const value = merged(stored[name], from[name], to[name], isLate);
     if (value === undefined) delete fields[name];
     else fields[name] = value;
   }
@@ -87,9 +94,17 @@ export function withQuickChanges(menu: QuickRecords, changes: readonly QuickChan
   };
 }
 
-function merged(stored: unknown, from: unknown, to: unknown): unknown {
+/** Whether others have set since what this late change was to set. */
+export function isOvertaken(stored: Fields, change: QuickChange): boolean {
+  return !isSame(withQuickChange(stored, change, { isLate: true }), withQuickChange(stored, change));
+}
+
+const replaced = (stored: unknown, from: unknown, to: unknown, isLate: boolean) =>
+  isLate && !isSame(stored, from) ? stored : to;
+
+function merged(stored: unknown, from: unknown, to: unknown, isLate: boolean): unknown {
   const isList = Array.isArray(to) || (to === undefined && Array.isArray(from));
-  if (isSame(stored, from) || !Array.isArray(stored) || !isList) return to;
+  if (isSame(stored, from) || !Array.isArray(stored) || !isList) return replaced(stored, from, to, isLate);
   const read = (list: unknown) => keyed<unknown>(Array.isArray(list) ? list : [], keyOf);
   const [was, is, there] = [read(from), read(to), read(stored)];
   for (const key of was.keys()) if (!is.has(key)) there.delete(key);
@@ -98,7 +113,7 @@ function merged(stored: unknown, from: unknown, to: unknown): unknown {
     // what somebody else has taken away stays away
     if (old !== undefined && current === undefined) continue;
     if (isRecord(old) && isRecord(entry) && isRecord(current))
-      there.set(key, mergedEntry(current, old, entry));
+      there.set(key, mergedEntry(current, old, entry, isLate));
     else there.set(key, entry);
   }
   const common = (list: Map<string, unknown>, other: Map<string, unknown>) =>
@@ -109,10 +124,13 @@ function merged(stored: unknown, from: unknown, to: unknown): unknown {
   return [...there].sort(([one], [other]) => placeOf(one) - placeOf(other)).map(([, entry]) => entry);
 }
 
-function mergedEntry(stored: Fields, from: Fields, to: Fields): Fields {
-  const changed = fieldChanges(from, to).to;
+function mergedEntry(stored: Fields, from: Fields, to: Fields, isLate: boolean): Fields {
+  const changed = Object.keys(fieldChanges(from, to).to).map((name) => [
+    name,
+    replaced(stored[name], from[name], to[name], isLate),
+  ]);
   return Object.fromEntries(
-    Object.entries({ ...stored, ...changed }).filter(([, value]) => value !== undefined),
+    Object.entries({ ...stored, ...Object.fromEntries(changed) }).filter(([, value]) => value !== undefined),
   );
 }
 
