@@ -25,7 +25,7 @@ import {
   type ReportOrder,
   type Sale,
 } from "../figures/dates";
-import { getOrderSentModeLabel, isFree, isLate, paidAtOf, shownNumber } from "../figures/statuses";
+import { getOrderSentModeLabel, isFree, isLate, numberInFull, paidAtOf } from "../figures/statuses";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 interface OrderOptions {
@@ -42,8 +42,7 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
   let note = "";
   let isDeleting = false;
   const { id = "" } = given.order;
-  // in full: the short number that is called at the counter comes again every day
-  const label = `#${firstText(given.order.orderNumber, shownNumber(given.order))}`;
+  const label = `#${numberInFull(given.order)}`;
 
   const erase = async () => {
     isDeleting = true;

@@ -5,7 +5,7 @@ import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sale
 import { card, figure } from "../../../ui/content/card";
 import { table } from "../../../ui/content/table";
 import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "../figures/dates";
-import { getOrderSentModeLabel, isLate } from "../figures/statuses";
+import { getOrderSentModeLabel, isLate, numberInFull } from "../figures/statuses";
 import type { Run } from "../run";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";
 import { orderLink } from "./orders";
@@ -55,7 +55,7 @@ export function noShows({ sales, employees }: Run): TemplateResult {
             columns: [
               {
                 title: "Order",
-                cell: ({ order }) => `#${firstText(order.orderNumber, order.id?.slice(-6))}`,
+                cell: ({ order }) => `#${numberInFull(order)}`,
               },
               { title: "Value", number: true, cell: (sale) => formatCurrency(worthOf(sale)) },
               { title: "Date", cell: (sale) => formatReportDateOnly(dateOf(sale)) || DASH },
