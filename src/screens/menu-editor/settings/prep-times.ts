@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { readNumber } from "../../../base/money";
-import { type BranchSettings, saveBranchSettings } from "../../../services/cloud/branch-settings";
+import { type BranchSettings, changeBranchSettings } from "../../../services/cloud/branch-settings";
 import { rowsNote } from "../../../ui/content/rows";
 import { button } from "../../../ui/controls/button";
 import { checkBox } from "../../../ui/controls/choices";
@@ -54,7 +54,8 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
           kitchenAutoPrepEnabled: isAutomatic,
           kitchenAutoPrepRules: rows.length > 0 ? readPrepRules(rows) : USUAL_RULES,
         };
-        await saveBranchSettings(branch, changedFields(before, wanted));
+        // without the cloud nothing changes: days later it would undo what somebody else has set since
+        await changeBranchSettings(branch, () => changedFields(before, wanted));
       },
     });
 

@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { naturalOrder, textOf } from "../../../base/text";
-import { UnsentWrite } from "../../../services/cloud/branch";
-import { saveBranchSettings } from "../../../services/cloud/branch-settings";
+import { changeBranchSettings } from "../../../services/cloud/branch-settings";
 import { getMenuState } from "../../../services/menu/menus";
 import { formatViewOptionLabel, type View } from "../../../services/menu/views";
 import { getState } from "../state";
@@ -85,21 +84,16 @@ export function viewChoice(branch: string, field: string, redraw: () => void) {
       if (settings[field] === picked) picked = undefined;
       return picked ?? chosenView(views, settings[field], ...others);
     },
-    /** Fails as a save does. A refused choice is taken back. */
+    /** Fails as a save does, and then the choice is taken back: days later it would undo a newer one. */
     async pick(viewId: string): Promise<void> {
       picked = viewId;
       redraw();
-      const takeBack = () => {
+      try {
+        await changeBranchSettings(branch, () => ({ [field]: viewId }));
+      } catch (error) {
         // another one may have been chosen since
         if (picked === viewId) picked = undefined;
         redraw();
-      };
-      try {
-        await saveBranchSettings(branch, { [field]: viewId });
-      } catch (error) {
-        // whether the cloud takes one that waits turns out later
-        if (error instanceof UnsentWrite) error.end.catch(takeBack);
-        else takeBack();
         throw error;
       }
     },
