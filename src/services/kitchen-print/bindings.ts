@@ -25,7 +25,7 @@ import { printerHere, printersFor } from "./rules/who-prints";
 
 export const STATE_DOC_ID = "panelPrintV2";
 
-/** Fires when this device's own have become others. */
+/** Fires when this device prints other printers than before, or on other hardware. */
 export const ownBindingsChanged = createSignal();
 
 const COPY = "zel:panel:printV2Device:v1";
@@ -36,13 +36,13 @@ const storedCopy = () => {
 
 let own: PanelPrintV2DeviceConfig | undefined;
 
-/** This device's own; nothing until they were read, here or in the cloud. */
+/** What this device prints; nothing until that was read, here or in the cloud. */
 export function findOwnBindings(): PanelPrintV2DeviceConfig | undefined {
   own ??= storedCopy();
   return own;
 }
 
-/** Until the cloud has others. */
+/** Sets what this device prints, until the cloud says otherwise. */
 export function takeOwnBindings(config: PanelPrintV2DeviceConfig): PanelPrintV2DeviceConfig {
   own = config;
   writeJson(branchKey(COPY), config);
@@ -65,13 +65,16 @@ export function followOwnBindings(): () => void {
   );
 }
 
-/** A device without a document has none. One that says neither is of no use. */
+/**
+ * What a device's document says that it prints. Without a document it has no bindings; one that names none and has no version
+ * says nothing.
+ */
 function readBindings(stored: unknown): PanelPrintV2DeviceConfig | undefined {
   if (!isRecord(stored)) return NO_BINDINGS;
   return Array.isArray(stored.bindings) || stored.version ? sanitizeBindings(stored) : undefined;
 }
 
-/** Of any device of the branch, as the cloud has them. */
+/** What any device of the branch prints, as the cloud has it. */
 export async function loadBindings(deviceId: string): Promise<PanelPrintV2DeviceConfig> {
   const document = await awaitAnswer(askForDocument(doc(getCloud().database, pathOf(deviceId))));
   return readBindings(document.data()) ?? NO_BINDINGS;
@@ -95,7 +98,7 @@ export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>)
   const id = kv2PrinterIdFromJob(job);
   if (id === "") return { success: false, error: "Missing kv2 printer id" };
   const own = findOwnBindings() ?? NO_BINDINGS;
-  // one that was only just added is not known here yet
+  // a printer that was only just added is not known here yet
   if (!getKitchenPrinters().some((printer) => printer.id === id))
     takeKitchenPrinters(await askBranchSettings(getRestaurantContext().branch));
   const printers = printersFor({ ...job, orderPayload: order }, getKitchenPrinters());
@@ -105,11 +108,14 @@ export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>)
     const result = await printToPrinter(order, withCopiesOf(here, job), { reason: "cloud-job" });
     if (!result.success) return own.bindings.length > 0 ? withPlace(result) : result;
   }
-  // of a deleted printer whose dishes stand on the main one's ticket, or on another that the kitchen has asked for since
+  // where no printer is left for the ticket, its own was deleted: the dishes stand on the main one's, or on another that the
+  // kitchen has asked for since
   return { success: true, error: null };
 }
 
-/** A counter that was set up has its own entry for the printer: to change the branch's would be in vain. */
+/**
+ * The failure, with the place where this counter's own entry for the printer stands: to change the branch's would be in vain.
+ */
 function withPlace(result: TicketResult): TicketResult {
   if (result.success || !result.help) return result;
   const place = "in Settings, Printer Setup";

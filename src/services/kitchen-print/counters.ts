@@ -28,7 +28,10 @@ export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[
   );
 }
 
-/** The same for a counter, which knows that it is on itself: right after its start the cloud has yet to hear of it. */
+/**
+ * The same devices as a counter asks for them, which knows that it is on itself: right after its start the cloud has yet to
+ * hear of it.
+ */
 export async function readOtherCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
   const counters = await readCounters(devices);
   return counters.map((counter) => ({

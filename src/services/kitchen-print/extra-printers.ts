@@ -6,7 +6,7 @@ import { getKitchenPrinters } from "./printers";
 import { groupsToPrint } from "./rules/print-groups";
 import "./extra-printers.css";
 
-/** One that also gets a ticket of a dish or an option, such as the bar's. */
+/** A printer that also gets a ticket of a dish or an option, such as the bar's. */
 export interface ExtraPrinter {
   id: string;
   name: string;
@@ -19,7 +19,7 @@ export function listExtraPrinters(named: readonly string[]): ExtraPrinter[] {
   return [...custom, ...groups.filter(({ id }) => !custom.some((route) => route.id === id))];
 }
 
-/** The part of a dish's form that says so. Chosen printers that this device does not know of stay. */
+/** The part of a dish's form that names its extra printers. Chosen ones that this device does not know of stay. */
 export function extraPrinters(
   printers: readonly ExtraPrinter[],
   chosen: readonly string[],

@@ -16,7 +16,7 @@ interface PrintChoice {
   options: FocusPrint;
 }
 
-/** Draws them into the page of the kitchen's app: beside the order in focus, else below the buttons of its card. */
+/** Draws the buttons into the page of the kitchen's app: beside the order in focus, else below the buttons of its card. */
 export function injectFocusPrintBar(container: Element, order: PrintedOrder | undefined): void {
   if (!isUiEnabled() || !order || getKitchenPrinters().length === 0) return;
   const rail = document.getElementById("kitchenOrderFocusPrintRail");
@@ -89,7 +89,7 @@ function plainButton(text: string): HTMLButtonElement {
   return button;
 }
 
-/** The card below it has taps of its own. */
+/** A button that prints. A tap on it must not reach the card below, which has taps of its own. */
 function printButton(text: string, print: () => Promise<void>): HTMLButtonElement {
   const button = plainButton(text);
   const mark = (name: string, ms: number) => {

@@ -32,7 +32,7 @@ interface ExtraPrintCatalog {
 const EMPTY: ExtraPrintCatalog = { branch: "", loadedAt: 0, groups: [], itemsByGroup: new Map() };
 let catalog = EMPTY;
 
-/** Fails when the menus cannot be read; what was known stays. */
+/** Reads anew which entries go where. Fails when the menus cannot be read; what was known stays. */
 export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<ExtraPrintCatalog> {
   const branch = findRestaurantContext()?.branch ?? "";
   if (branch !== catalog.branch) catalog = EMPTY;
@@ -49,10 +49,10 @@ export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<
   return catalog;
 }
 
-/** False as long as some menu has not been read: what no group has may stand there. */
+/** False as long as some menu has not been read: a group that seems to have no entries may have some there. */
 export const isCatalogWhole = () => catalog.loadedAt > 0;
 
-/** Those of the last reading; first the entries that no group has. */
+/** The groups of the last reading; first the entries that have none. */
 export function getDiscoveredGroups(): ExtraPrintGroup[] {
   const itemCount = catalog.itemsByGroup.get(NO_EXTRA_GROUP_ID)?.length ?? 0;
   return [
@@ -92,8 +92,8 @@ export function removeCatalogItemFromGroup(entry: CatalogReference, groupId: str
 }
 
 /**
- * Changes this one entry, from the menu as it stands by now: others may be editing the same dish. Of a menu that this
- * device has at hand it also works without the cloud, which then hears of it later.
+ * Changes the groups of one entry, in the menu as it stands by now: others may be editing the same dish. With a menu that
+ * this device has at hand this also works without the cloud, which then hears of it later.
  */
 async function changeRoutes(
   entry: CatalogReference,

@@ -21,7 +21,7 @@ declare global {
     _refreshSharedPrinterSettingsFromCloudBeforeDirectPrint?: () => unknown;
     /** Marks a ticket that was printed before. */
     _stampKitchenReceiptCopyFlag?: (ticket: PrintedOrder) => void;
-    /** For an option that a station makes without the rest of its dish. */
+    /** The second-language text of an option that a station makes without the rest of its dish. */
     pickKitchenSecondLanguageText?: SecondTextOf;
     enqueueKitchenKv2PrintJobsBatch?: (
       order: PrintedOrder,

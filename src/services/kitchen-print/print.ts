@@ -21,7 +21,10 @@ export type TicketResult =
 
 const failure = (error: string): TicketResult => ({ success: false, error });
 
-/** Of the restaurant it says what all tickets say. */
+/**
+ * The printer's settings for its tickets. Where it has no restaurant of its own, it names the one that all kitchen tickets
+ * name.
+ */
 function profileOf(printer: KitchenPrintV2Printer): PrinterConfig {
   const [own, kitchen] = [getProfile(profileIdForPrinter(printer)), getProfile("kitchen")];
   const profile = engineProfile(printer, own);
@@ -79,12 +82,12 @@ interface OrderPrint {
 
 interface OrderPrintResult {
   success: boolean;
-  /** A printer's name and its trouble; there can be some beside a success. */
+  /** Each a printer's name and its trouble; there can be some beside a success. */
   errors?: string[];
   error?: string;
 }
 
-/** With an id that printer, whether it has anything to do for the order or not. */
+/** The printers that have something to do for the order; with an id that one printer in any case. */
 export function getPrintersForOrder(
   order: PrintedOrder,
   { singlePrinterId = "" } = {},
@@ -105,7 +108,7 @@ export async function printOrder(
   if (!order) return { success: false, error: "Missing order" };
   const printers = printersFor(order, options);
   if (printers.length === 0) return { success: false, error: "No matching printers" };
-  // what another device has changed of them counts from the next ticket on
+  // what another device has changed of the printers counts from the next ticket on
   Promise.resolve(kitchenApp()._refreshSharedPrinterSettingsFromCloudBeforeDirectPrint?.()).catch(() => {});
   const results = await Promise.all(printers.map((printer) => printToPrinter(order, printer, options)));
   const errors = results.flatMap(({ error }, at) => (error ? [`${printers[at]!.name}: ${error}`] : []));
@@ -157,7 +160,7 @@ export async function printOrderFromCloudJob(
   return printToPrinter(order, withCopiesOf(printer, job), { reason: "cloud-job" });
 }
 
-/** Two plain lines, on this very hardware. */
+/** Prints two plain lines on the hardware that the printer names. */
 export async function printTestTicket(
   printer: KitchenPrintV2Printer | undefined,
 ): Promise<{ success: boolean; error?: string }> {

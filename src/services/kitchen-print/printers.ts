@@ -20,7 +20,7 @@ export const kitchenPrintersChanged = createSignal();
 let printers: KitchenPrintV2Printer[] = [];
 let isKnown = false;
 
-/** None until the branch has stored some. */
+/** The branch's kitchen printers; none until the branch has stored some. */
 export function getKitchenPrinters(): readonly KitchenPrintV2Printer[] {
   return printers;
 }
@@ -35,7 +35,7 @@ export function followKitchenPrinters(branch: string): () => void {
   return followBranchSettings(branch, takeKitchenPrinters, { isNew: !isKnown });
 }
 
-/** Answers whether these settings hold printers. */
+/** Takes over the printers of these settings, and answers whether they hold any. */
 export function takeKitchenPrinters(settings: unknown): boolean {
   const found = printersIn(settings);
   const isNew = !isKnown || (found && JSON.stringify(found) !== JSON.stringify(printers));

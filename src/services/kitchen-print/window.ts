@@ -71,7 +71,7 @@ const kitchenPrintV2 = {
   normalizeFontFamily: rules.normalizeFontFamily,
   normalizeGroupId: rules.normalizeGroupId,
   getConfig: () => configOf(getKitchenPrinters()),
-  /** On this screen alone, until the branch's settings bring others. */
+  /** Sets the printers on this screen alone, until the branch's settings bring others. */
   setConfigLocal(next: { printers?: unknown }) {
     takeKitchenPrinters({ kitchenPrintV2Printers: next.printers });
     return configOf(getKitchenPrinters());
@@ -106,7 +106,7 @@ const own = () => findOwnBindings() ?? NO_BINDINGS;
 
 let stopListening = () => {};
 
-/** Reads this device's own anew and follows them, beside what the print jobs follow all the time. */
+/** Reads the printers of this device anew and follows them, beside what the print jobs follow all the time. */
 function startListener(): void {
   stopListening();
   stopListening = followOwnBindings();

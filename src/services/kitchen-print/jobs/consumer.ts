@@ -23,23 +23,23 @@ export interface JobPolicy {
   deviceId: string;
   /** Whether it prints anything at all. */
   isPrinting?(): boolean;
-  /** Whether this device is to print it now. What it cannot say yet it is asked again. */
+  /** Whether this device is to print the job now. Where it cannot say so yet, it is asked again. */
   takes(job: Job): boolean;
   print(order: PrintedOrder, job: Job): Promise<{ success: boolean; error?: string | null; help?: string }>;
   /** Hears what came out. */
   printed?(job: Job): void;
-  /** Hears what did not, and what somebody can do about it. */
+  /** Hears what did not come out, and what somebody can do about it. */
   failed?(job: Job, help: string | undefined, error: string): void;
 }
 
 const LOOK_AGAIN = 10 * SECOND;
-/** A page that is being left is gone by then. */
+/** After a print that failed: a page that is being left, and so has broken it off, is gone by then. */
 const LEAVING = 2 * SECOND;
-/** One that comes out sooner has not been overtaken by others of its order. */
+/** A ticket that comes out sooner has not been overtaken by others of its order. */
 const LATE = 10 * SECOND;
-/** A ticket that says too much is better than none, and somebody waits for it. */
+/** So long a late ticket waits for the others of its order: one that says too much is better than none. */
 const PATIENCE = 2 * SECOND;
-/** For a claim: the next one finds out whether it has arrived. */
+/** So long a claim waits for its answer: the next one finds out whether it has arrived. */
 const CLAIM_LIMIT = 5 * SECOND;
 
 interface Consumer {
@@ -48,7 +48,7 @@ interface Consumer {
   /** Whether it is this one of the device's windows that prints. */
   isAtWork(): boolean;
   /**
-   * For a ticket that did not come out, once somebody has seen to the printer, or that waits for another device. One that
+   * Prints a ticket that did not come out, once somebody has seen to the printer, or that waits for another device. One that
    * is not wanted any more ends without paper, so that no till asks for it.
    */
   printAgain(job: Job, isWanted?: boolean): Promise<void>;
@@ -57,29 +57,32 @@ interface Consumer {
 
 /** What this window knows of a job by itself, before the cloud does. */
 interface Known {
-  /** By `performance.now()`: until then it is in hand, or the cloud is to say what has become of it. */
+  /** By `performance.now()`: until then the job is in hand, or the cloud is to say what has become of it. */
   restsUntil: number;
-  /** Of a claim that may have arrived, whatever the cloud answered. */
+  /** The id of a claim that may have arrived, whatever the cloud answered. */
   claimId?: string;
   /**
-   * "out" from when it goes to the printer. What has "failed" nobody else has: another try needs no cloud. What the device
-   * had "left" half done when it went off, the cloud has still to hear of.
+   * "out" from when the ticket goes to the printer. One that has "failed" nobody else has: another try needs no cloud. Of one
+   * that the device had "left" half done when it went off, the cloud has still to hear.
    */
   paper?: "out" | "failed" | "left";
-  /** Set once somebody has seen to its printer. */
+  /** The job to print once more, as somebody has seen to its printer. */
   again?: Job;
   /** Its claim has failed: what was asked for after it may come out before it. */
   isOvertaken?: boolean;
 }
 
 /**
- * Prints what others ask this device for. Of its windows one does, so that no ticket comes out twice. `look` goes through
- * the jobs once more: something that it waited for may be known now.
+ * Prints what others ask this device for. One of its windows does so, and no ticket comes out twice. `look` goes through the
+ * jobs once more: something that one of them waited for may be known now.
  */
 export function consumeJobs(policy: JobPolicy): Consumer {
   let look = () => {};
   let isAtWork = false;
-  /** One after the other: else the kitchen reads that a dish is taken back, and then that somebody wants it. */
+  /**
+   * Tickets are asked for once more one after the other: else the kitchen reads that a dish is taken back, and then that
+   * somebody wants it.
+   */
   let lastOpening = Promise.resolve();
   const known = new Map<string, Known>();
   const knownOf = ({ id }: Job): Known => {
@@ -90,7 +93,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
     isAtWork = true;
-    /** Each prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
+    /** Each printer prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
     const busyPrinters = new Set<string>();
     look = () => {
       const again = [...known.values()].flatMap((own) => own.again ?? []);
@@ -129,7 +132,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           if (outcome) await finish(job, outcome, own.again !== undefined);
         } else if (step === "end as too old") await giveUp(job, "Nobody printed it within 12 hours.");
         else {
-          // it may have come out just before: then the device still has to say so
+          // the ticket may have come out just before: then the device still has to say so
           if (!(await areOwnWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
@@ -140,11 +143,11 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         }
       } catch (error) {
         console.error("[PRINT JOBS] handleJob error:", messageOf(error));
-        // sent into an outage, and somebody waits for the paper
+        // the claim was sent into an outage, and somebody waits for the paper
         if (step === "print" && messageOf(error) === NO_ANSWER) pause = SECOND;
         own.isOvertaken = true;
       }
-      // for its paper this window need not ask the cloud
+      // what this window has printed itself, it need not ask the cloud about
       if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + pause;
     };
     const endFollowing = followOpenJobs((found) => {
@@ -172,11 +175,11 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         known.set(job.id, { again: job, restsUntil: 0 });
         look();
       }
-      // it failed before this window was loaded, or elsewhere
+      // the ticket failed before this window was loaded, or elsewhere
       else if (!paper && !again) {
         const opening = lastOpening.then(() => openAgain(job, policy.deviceId));
         lastOpening = opening;
-        // where one does not get through, those behind it wait, too, until somebody taps again
+        // where one request does not get through, those behind it wait, too, until somebody taps again
         await opening.finally(() => {
           if (lastOpening === opening) lastOpening = Promise.resolve();
         });
@@ -190,7 +193,7 @@ const BROKEN_OFF = "The device went off while it printed.";
 
 let question: Promise<boolean> | undefined;
 
-/** One question for all tickets that were never confirmed: each takes up to ten seconds. */
+/** One question for all tickets that were never confirmed: an answer takes up to ten seconds. */
 function areOwnWritesSaved(): Promise<boolean> {
   question ??= areWritesSaved().finally(() => {
     question = undefined;
@@ -204,7 +207,7 @@ const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
 type Outcome = Pick<PrintJob, "status" | "error" | "result">;
 
-/** Prints what is wanted of it, and answers what the cloud is to hear. */
+/** Prints what is still wanted of a ticket, and answers what the cloud is to hear. */
 async function printJob(
   wanted: Job | undefined,
   { job, policy, own }: { job: Job; policy: JobPolicy; own: Known },
@@ -235,7 +238,7 @@ async function printJob(
   return { status: "error", error, result: plain };
 }
 
-/** One device alone gets it, however many see it at once. */
+/** Claims a job: one device alone gets it, however many see it at once. */
 function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
   const record = recordAt(refOf(job).path);
@@ -244,7 +247,7 @@ function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
       (await transaction.get(record)).data() ?? {};
     // the answer to the last try got lost, not the try
     if (status === "printing" && claimId === id) return true;
-    // the device may have known of it by older news
+    // the device may have known of the job by older news
     if (status !== "pending" || claimedByDeviceId || targetDeviceId !== job.targetDeviceId) return false;
     own.claimId = id;
     transaction.update(record, claimBy(deviceId, id, plain));
@@ -267,7 +270,10 @@ const outcomeGone = ({ deleteField }: Marks) => ({
   printedAt: deleteField(),
 });
 
-/** After a power cut somebody has to look whether it came out this time. Nobody waits for the cloud. */
+/**
+ * Notes that a ticket is tried again: after a power cut somebody has to look whether it came out this time. Nobody waits for
+ * the cloud.
+ */
 function noteNextTry(job: Job, deviceId: string): void {
   const id = timedId("claim");
   note(job, (marks) => ({ ...claimBy(deviceId, id, marks), ...outcomeGone(marks) }));
@@ -292,11 +298,11 @@ function giveUp(job: Job, error: string): Promise<boolean> {
   });
 }
 
-/** A new request for the same ticket, at this device. Two taps, or somebody who was quicker, ask once. */
+/** Asks for the same ticket once more, at this device. Two taps, or somebody who was quicker, ask once. */
 function openAgain(job: Job, deviceId: string): Promise<void> {
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
-    // the answer to the last try may have got lost: then it waits to be printed
+    // the answer to the last try may have got lost: then the ticket waits to be printed already
     if ((await transaction.get(record)).data()?.status !== job.status) return;
     transaction.update(record, {
       status: "pending",
@@ -310,12 +316,12 @@ function openAgain(job: Job, deviceId: string): Promise<void> {
   });
 }
 
-/** The paper is out, or has failed: nobody waits for the cloud. */
+/** Tells the cloud how a print has ended. The paper is out, or has failed: nobody waits for the cloud. */
 function finish(job: Job, outcome: Outcome, isAgain: boolean): Promise<void> {
-  // that it was tried again has to be told first
+  // that the ticket was tried again has to be told first
   const tell = isAgain ? tellCloudForSure : tellCloud;
   return tell(refOf(job), ({ deleteField, serverTimestamp }) => ({
-    // another till may have given it up before it heard of the paper
+    // another till may have given the ticket up before it heard of the paper
     error: deleteField(),
     ...outcome,
     printedAt: serverTimestamp(),
@@ -336,7 +342,7 @@ async function readOthers(job: Job, { isOvertaken }: Known): Promise<CloudRecord
   return found.filter(({ id }) => id !== job.id);
 }
 
-/** Nothing when all of it was taken back while it waited. */
+/** What is still wanted of a ticket; nothing when all of it was taken back while it waited. */
 function findWanted(job: Job, others: readonly CloudRecord[]): Job | undefined {
   const station = getKitchenPrinters().find(({ id }) => id === kv2PrinterIdFromJob(job));
   const jobs = others.map(({ fields }) => fields as unknown as PrintJob);

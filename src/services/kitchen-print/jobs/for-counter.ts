@@ -29,27 +29,27 @@ import { tellCloud } from "./tell-cloud";
 
 export interface TicketTrouble {
   jobId: string;
-  /** Its number, as the kitchen knows it. */
+  /** The order's number, as the kitchen knows it. */
   order: string;
   orderId?: string;
-  /** What its station would read of the order. */
+  /** What the ticket tells its station of the order. */
   kind?: "first" | "more" | "taken back";
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
-  /** Set where this device prints it. */
+  /** Set where this device can print the ticket. */
   printAgain?: (isWanted?: boolean) => Promise<void>;
-  /** It was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
+  /** The ticket was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
   isOwn?: boolean;
 }
 
-/** Without a sentence, the ticket that was waiting is no longer. */
+/** Tells of tickets that are missing. Without a sentence, the ticket of that job is no longer. */
 export const ticketTroubles = createSignal<TicketTrouble | { jobId: string; sentence?: undefined }>();
 
 /** The counter prints the kitchen's tickets, and every counter says when one is missing. */
 export function startPanelPrintJobs(branch: string): () => void {
   const endings = [followKitchenPrinters(branch)];
   const deviceId = getStoredDeviceId();
-  /** By job, what stands on the screen. */
+  /** The troubles that stand on the screen, by the tickets' jobs. */
   const told = new Map<string, TicketTrouble>();
   const tell = (trouble: TicketTrouble) => {
     told.set(trouble.jobId, trouble);
@@ -59,7 +59,7 @@ export function startPanelPrintJobs(branch: string): () => void {
   let isSeenTo = (_: Job) => false;
   let isAboutToPrint = (_: Job) => false;
   let findPrintAgain: OwnJobs["findPrintAgain"] = () => undefined;
-  // somebody's own browser has none, and no printers either
+  // somebody's own browser is no device of the branch, and has no printers either
   if (deviceId !== "") {
     const isPrintedHere = (job: Job) =>
       !isPanelRoutedJob(job) &&
@@ -71,7 +71,7 @@ export function startPanelPrintJobs(branch: string): () => void {
       textOf(job.targetDeviceId) === deviceId &&
       isPrintedHere(job) &&
       (isOtherComputer() === false || isLeftLying(job));
-    /** No other till has begun with it, or one that has gone off for good: after a start it would have said so. */
+    /** No other till has begun with the ticket, or one that has gone off for good: after a start it would have said so. */
     const isLeftElsewhere = (job: Job) =>
       (job.status === "pending" || currentTime() - (readTime(job.claimedAt) ?? 0) > 2 * MINUTE) &&
       textOf(job.targetDeviceId) !== deviceId &&
@@ -88,7 +88,7 @@ export function startPanelPrintJobs(branch: string): () => void {
         const forceKitchenTicket = isTicket && route !== "kitchen";
         const shared = await printByContext(route, order, { forceKitchenTicket, skipDeviceOverride: true });
         if (shared.success || !shared.error.startsWith("Printer disabled")) return shared;
-        // where the branch shares none, this counter may have one of its own
+        // where the branch shares no receipt printer, this counter may have one of its own
         return printByContext(route, order, { forceKitchenTicket });
       },
       printed: markPrinted,
@@ -132,7 +132,7 @@ function kindOf({ orderPayload }: Job): TicketTrouble["kind"] {
   return orderPayload?.__kitchenAddition ? "more" : "first";
 }
 
-/** As it stands on the ticket and on the board. */
+/** The order's number as it stands on the ticket and on the board. */
 const numberOf = ({ orderNumber, orderPayload, orderId: id }: Job) =>
   getDisplayNumber({ id, ...(orderNumber && { orderNumber }), ...orderPayload });
 
@@ -148,8 +148,8 @@ const failureText = (job: Job, error: string) =>
 type FindCounter = (job: Job) => Counter | undefined;
 
 /**
- * Which counter prints a ticket that has failed or waits; nothing while that is not known. It stays with the one that was
- * asked for it, unless that is off, or another one was set up for its printer since.
+ * Which counter prints a ticket that has failed or waits; nothing while that is not known. A ticket stays with the counter
+ * that was asked for it, unless that is off, or another one was set up for its printer since.
  */
 function counterFinder(branch: string): FindCounter {
   let counters: Counter[] = [];
@@ -169,7 +169,7 @@ function counterFinder(branch: string): FindCounter {
   };
 }
 
-/** The kitchen asked this till for it, and somebody has set the till up without that printer. */
+/** The kitchen asked this till for the ticket, and somebody has set the till up without its printer. */
 function isLeftAlone(job: Job): boolean {
   const own = findOwnBindings();
   const isOwn = getStoredDeviceId() !== "" && textOf(job.targetDeviceId) === getStoredDeviceId();
@@ -181,10 +181,10 @@ interface OwnJobs {
   told: Map<string, TicketTrouble>;
   tell: (trouble: TicketTrouble) => void;
   findCounter: FindCounter;
-  /** It came out here, or failed here, and was told. */
+  /** The ticket came out here, or failed here, and that was told. */
   isSeenTo: (job: Job) => boolean;
   isAboutToPrint: (job: Job) => boolean;
-  /** For one that this window has not tried: it failed before, or another till has it and does not print it. */
+  /** Prints a ticket that this window has not tried: it failed before, or another till has it and does not print it. */
   findPrintAgain: (job: Job) => TicketTrouble["printAgain"];
 }
 
@@ -202,17 +202,18 @@ function watchMissingTickets({
 }: OwnJobs): () => void {
   let jobs: readonly Job[] = [];
   /**
-   * Those that stand on the screen and have left `jobs`, and until when a failure is no last word: a device hears of its own
-   * changes before the cloud does. Whoever asked for good would do so for every failure of the day with each new ticket.
+   * Tickets that stand on the screen and have left `jobs`, each with the time until which a failure is no last word: a device
+   * hears of its own changes before the cloud does. Without an end, the cloud would be asked about every failure of the day
+   * with each new ticket.
    */
   const gone = new Map<string, number>();
-  /** Receipts that were asked for once more since. Nobody hears of them again, also after a reload. */
+  /** Receipts that were asked for once more since. Nobody hears of their first try again, also after a reload. */
   const key = branchKey("ps:repeatedReceipts:v1");
   const repeated = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   const sentenceOf = (job: Job, canPrint: boolean) => {
     if (job.status === "error") {
       const help = textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
-      // the button is elsewhere; for a receipt it is the board's own
+      // "Print again" stands at another counter; for a receipt it is the board's own button
       return canPrint || isPanelRoutedJob(job)
         ? help
         : help.replace(
@@ -242,7 +243,7 @@ function watchMissingTickets({
       const isHistory = job.status === "error" && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
       if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
-      // after a minute it is known by then who is to print it
+      // asked now, the cloud has said after a minute who is to print the ticket
       if (age > MINUTE / 2) findCounter(job);
       if (age < MINUTE) return [];
       const printAgain = findPrintAgain(job);
@@ -252,7 +253,7 @@ function watchMissingTickets({
       const isKnown = before?.sentence === sentence && !before.printAgain === !printAgain;
       return isKnown ? [] : [troubleOf(job, sentence, printAgain)];
     });
-    // the last one covers the others: it is one that somebody can do something about
+    // the last warning covers the others: it is one that somebody can do something about
     const canHelp = ({ printAgain }: TicketTrouble) => Number(printAgain !== undefined);
     for (const trouble of news.sort((one, other) => canHelp(one) - canHelp(other))) tell(trouble);
   };
@@ -287,7 +288,7 @@ function watchMissingTickets({
   };
 }
 
-/** The order's time of change stays: reports date part payments by it. */
+/** Notes on the order that its ticket was printed. Its time of change stays: reports date part payments by it. */
 function markPrinted({ orderId }: Job): void {
   if (textOf(orderId) === "") return;
   const order = doc(branchCollection("orders"), orderId);

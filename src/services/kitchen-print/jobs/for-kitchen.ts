@@ -24,11 +24,14 @@ export function startKitchenPanelPrintJobs(
   return consumer.end;
 }
 
-/** On the printer that the branch shares for receipts. Where it has none, or that of a counter, on the one that stands here. */
+/**
+ * Prints on the printer that the branch shares for receipts. Where there is none, or one of a counter alone, on the printer
+ * that stands here.
+ */
 async function printInKitchen(order: PrintedOrder, route: string): Promise<PrintResult> {
   const shared = await printByContext(route, order, { skipDeviceOverride: true });
   if (shared.success) return shared;
-  // also read at the counter, which may have a receipt printer in its own settings
+  // the failure is also read at the counter, which may have a receipt printer in its own settings
   const name = "The kitchen's printer";
   if (/printer disabled|no printer named/i.test(shared.error)) {
     const installed = await findInstalledPrinter();

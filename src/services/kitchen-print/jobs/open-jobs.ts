@@ -10,13 +10,13 @@ import type { PrintJob } from "../rules/job";
 
 export type Job = PrintJob & { id: string };
 
-/** So many of the last that failed are told of. */
+/** So many of the last jobs that failed are told of. */
 export const MOST_FAILED = 20;
 
 const OPEN = ["pending", "printing"] as const;
 
 interface Reader {
-  /** Only tells what is missing: it hears of the last that failed, too, and asks once a minute. */
+  /** The page only tells what is missing: it hears of the last jobs that failed, too, and asks once a minute. */
   isWatch?: boolean;
   /** A till that prints nothing has no need to ask. */
   isPrinting?: () => boolean;
@@ -57,7 +57,7 @@ export function followOpenJobs(
     if (!isPrinting()) return;
     const at = performance.now();
     const jobs = await readOpenJobs();
-    // sent into an outage, it may be answered after the next one
+    // a request that was sent into an outage may be answered after the next one
     const answer = { at, jobs };
     if (at < (asked?.at ?? 0) || isOutdated(answer)) return;
     asked = answer;
@@ -74,11 +74,11 @@ function askEachMinute(ask: () => Promise<void>): () => void {
   return () => clearInterval(timer);
 }
 
-/** Each second at first, as when the line is back: then a kitchen that has just ordered its tickets waits for them. */
+/** Asks each second at first, as when the line is back: then a kitchen that has just ordered its tickets waits for them. */
 function askOften(ask: () => Promise<void>): () => void {
   let pause = SECOND;
   let timer: ReturnType<typeof setTimeout>;
-  /** Counts the times that it began anew: what was asked before goes on no more. */
+  /** Counts how often the asking began anew: what was asked before goes on no more. */
   let turn = 0;
   const goOn = async (own: number) => {
     const begin = performance.now();

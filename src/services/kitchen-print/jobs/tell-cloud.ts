@@ -27,8 +27,8 @@ export function tellCloud(reference: DocumentReference, news: News): Promise<voi
 }
 
 /**
- * The same for what has to be known also after a power cut in the next moment, and for what follows it. The part of the kit
- * that keeps it stops for good where it finds no room, or the browser has lost the device's copy.
+ * Tells the cloud what has to be known also after a power cut in the next moment, and what follows such news. The part of the
+ * kit that keeps them stops for good where it finds no room, or the browser has lost the device's copy.
  */
 export function tellCloudForSure(reference: DocumentReference, news: News): Promise<void> {
   return keepForCloud(reference, news).catch(() => tellPlainly(reference, news));

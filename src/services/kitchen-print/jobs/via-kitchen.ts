@@ -43,13 +43,13 @@ export function shouldPanelPrintViaKitchen(): boolean {
   return enabled && deviceId !== "";
 }
 
-/** As the device's document holds it. */
+/** These settings as the device's document holds them. */
 export function getPanelPrintViaKitchenCloudPatch() {
   const { enabled, deviceId } = getPanelPrintViaKitchenSettings();
   return { psPanelPrintViaKitchenEnabled: enabled, psPanelPrintViaKitchenDeviceId: deviceId || null };
 }
 
-/** Answers whether the document says anything of it. */
+/** Takes over the settings of the device's document, and answers whether it has any. */
 export function applyPanelPrintViaKitchenFromCloud(document: unknown): boolean {
   if (!isRecord(document)) return false;
   const { psPanelPrintViaKitchenEnabled: enabled, psPanelPrintViaKitchenDeviceId: deviceId } = document;
@@ -97,13 +97,13 @@ async function enqueuePanelPrintViaKitchen(
   const orderPayload = sanitizeOrderForPrintJob(order);
   // few counters print so, and the payment screen would load all that it needs with each start
   const { queueJob } = await import("./queue");
-  // one for all tries: each of them may have arrived
+  // one id for all tries: each of them may have arrived
   const id = timedId("job");
   let doubt: MaybeQueuedError | undefined;
   for (let attempt = 1; attempt <= 2; attempt++) {
     try {
       const whole = { ...job, ...(orderPayload && { orderPayload }) };
-      // what may be there is worth waiting for
+      // a job that may be there is worth waiting for
       const limit = doubt ? 2 * PATIENCE : PATIENCE;
       return await queueJob(id, whole, limit).catch((error) => {
         if (!orderPayload || !/permission/i.test(messageOf(error))) throw error;
@@ -117,7 +117,7 @@ async function enqueuePanelPrintViaKitchen(
     }
     if (attempt === 1) await delay(RETRY_AFTER_MS);
   }
-  // this way it would be another job
+  // by the cloud's function it would be another job, and print twice
   if (doubt) throw doubt;
   const { requestedByUid, orderNumber, requestedByDeviceId, ...request } = job;
   return callCloud("enqueueOrderPrintJob", {
