@@ -51,9 +51,9 @@ interface Printed {
 type Station = Pick<KitchenPrintV2Printer, "id"> & Partial<KitchenPrintV2Printer>;
 
 /**
- * A printer's tickets go to the tills that were set up for it. Where there is none, a till that nobody has set up takes them:
- * it may just be out of its box. While the former are off, any other till takes the tickets of a printer that is in the
- * network.
+ * A printer's tickets go to the tills that were set up for it. While these are off, any other till takes the tickets of a
+ * printer that is in the network. Where no till was set up for the printer, one that nobody has set up at all takes them: it
+ * may just be out of its box.
  */
 export function whoPrints(printer: Station, counters: readonly Counter[]): Printed {
   const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
