@@ -1,5 +1,7 @@
 import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { openRecords } from "../../../base/records";
+import { SECOND } from "../../../base/time";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { sharedKey } from "../../identity/shared-key";
 import { Brain } from "../brain";
@@ -8,7 +10,7 @@ import type { QuickItem } from "../rules/menu-types";
 import { withQuickRecord } from "../rules/quick/quick-changes";
 import { editLayout } from "./layouts";
 import { editQuickMenu } from "./quick-records";
-import { countUnsentEdits } from "./unsent";
+import { countUnsentEdits, createEditQueue } from "./unsent";
 
 let own: SignedInForTest;
 let cloud: Firestore;
@@ -111,6 +113,28 @@ test("what is changed before the kit knows who is signed in goes out all the sam
   known.mockRestore();
   dispatchEvent(new Event("online"));
   await waitFor(() => stored("tea")).toMatchObject({ price: 4 });
+});
+
+test("what is changed in a window that is closed at once, another one sends", async () => {
+  const sent: string[] = [];
+  const place = { branch: own.branch, viewId };
+  const queue = createEditQueue<string>("closed", {
+    title: "",
+    send: async ({ change }) => void sent.push(change),
+    takeBack: async () => {},
+  });
+  await queue.add(place, ["here"], () => {});
+  const other = await openRecords("menuEdits");
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const edit = { device: "till", number: 100, uid: own.uid, place, change: "in the other window" };
+  await other.updateAll(["counter"], (current) => [
+    ["counter", current.get("counter")],
+    ["closed/000000000100", edit],
+  ]);
+  other.close();
+  const sentLater = () => vi.advanceTimersByTime(5 * SECOND) && sent;
+  await waitFor(sentLater).toEqual(["here", "in the other window"]);
 });
 
 test("a change waits for the account that made it, also when another one has changed the menu here since", async () => {

@@ -227,7 +227,14 @@ export function createEditQueue<Change>(name: string, work: EditWork<Change>): E
     addEventListener("online", send);
     getCloud()
       .auth.authStateReady()
-      .then(() => list("waits"))
+      .then(open)
+      .then(({ changes }) => {
+        // the window in which somebody changes something may be closed before the cloud has heard of it
+        changes.listen((keys) => {
+          if (keys.includes(COUNTER)) setTimeout(send, RETRY_AFTER);
+        });
+        return list("waits");
+      })
       .then((edits) => {
         work.showAgain?.(edits);
         return send();
