@@ -164,8 +164,11 @@ export function sumOf(payments: readonly TakenPayment[]): number {
   return payments.reduce((all, { cents }) => all + cents, 0);
 }
 
-/** The cloud refuses a void only when money was taken, the order has become others, or another till put something on it. */
+/**
+ * The cloud refuses a void only when money was taken, the order has become others, or something was put on it at another till
+ * or since: somebody may save what he had begun before.
+ */
 export function mustBeVoid({ voided, payments, isSplit, sources, edits }: BookedOrder): boolean {
   if (!voided || payments.length > 0 || isSplit || sources) return false;
-  return edits.every(({ taken }) => taken.till === voided.till);
+  return edits.every(({ taken }) => taken.till === voided.till && taken.at <= voided.at);
 }

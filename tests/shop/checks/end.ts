@@ -1,4 +1,5 @@
 import { moneyText } from "../../../src/base/money";
+import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import {
   type BookedOrder,
   type Discounted,
@@ -36,6 +37,14 @@ export function checkEnd({ shop, book }: Run): void {
     if (!isVoid(order)) shop.fault("the cloud", `has not voided ${order.id}`);
   }
   const docOf = ({ id }: BookedOrder) => inCloud.find(({ clientOrderId }) => clientOrderId === id);
+  for (const { id } of orders.filter((order) => order.voided && !isVoid(order))) {
+    const copies = documents.filter(({ clientOrderId = "" }) => id.split("+").includes(clientOrderId));
+    const numbers = copies.flatMap((doc) => [getDisplayNumber(doc), doc.localDisplayNumber]);
+    const isTold = (text: string) =>
+      numbers.some((number) => text.startsWith(`Order #${number} was not voided`));
+    if (!shop.devices.some(({ said }) => said.some(isTold)))
+      shop.fault("the cloud", `has not voided ${id}, and nobody was told`);
+  }
   const texts = orders.map((order) => bookedInFull(order, docOf(order), isVoid(order)));
   compare(shop, "the cloud", { found: inCloud.map(docInFull), expected: texts });
 
