@@ -1,12 +1,12 @@
 import { findOrder, keepOrder } from "../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
+import { getFullNumber } from "../../services/orders/rules/numbers";
 import { isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import { deleteOrderGroup, queueVoid } from "../../services/orders/voids";
 import { askConfirm } from "../../ui/overlays/dialog";
 import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "./notices";
 import type { Group } from "./state";
-import { longNumberOf } from "./texts";
 
 /** Why an order cannot be cancelled: with a part payment, too, the money would disappear with it. */
 export function whyNoCancel({ representative }: Group): string | undefined {
@@ -19,7 +19,7 @@ export async function cancelNoShow(group: Group): Promise<void> {
     showRegisterPaidOrderMessage("cancel");
     return;
   }
-  const number = longNumberOf(group.representative);
+  const number = getFullNumber(group.representative);
   const message = [
     "This will:",
     "- Mark the order as cancelled",

@@ -3,7 +3,6 @@ import { type Cents, fromCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { dayKey, readTime } from "../../base/time";
 import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
-import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../services/orders/rules/order-row";
 import { priceText } from "../../services/printing/rules/text";
 
@@ -11,9 +10,6 @@ import { priceText } from "../../services/printing/rules/text";
 
 /** "$12.50", "$-3.00" */
 export const formatCurrency = (cents: Cents): string => priceText(fromCents(cents));
-
-/** "20260118-045", until the cloud has given one what staff call out. */
-export const longNumberOf = (order: OrderRow): string => textOf(order.orderNumber) || getDisplayNumber(order);
 
 const TYPES: Record<string, string> = {
   kiosk: "Kiosk",

@@ -1,10 +1,10 @@
 import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import type { Cents } from "../../../base/money";
-import { wordOf } from "../../../base/text";
+import { firstText, wordOf } from "../../../base/text";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { readLines } from "../../../services/orders/rules/items/line";
 import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { isFromPlatform, PLATFORM_MONEY } from "../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -13,13 +13,7 @@ import { button } from "../../../ui/controls/button";
 import { openEditOrderModal } from "../edit/state";
 import { openPaymentModal } from "../payment/form";
 import { drawNow, type Group, getShown, redraw } from "../state";
-import {
-  formatCurrency,
-  formatDateTime,
-  getOrderTypeDisplay,
-  getPaymentStatusDisplay,
-  longNumberOf,
-} from "../texts";
+import { formatCurrency, formatDateTime, getOrderTypeDisplay, getPaymentStatusDisplay } from "../texts";
 import { reprintReceipt } from "./reprint";
 import { sendToKitchen, waitsForKitchen } from "./send";
 import { ticketsView } from "./tickets";
@@ -101,7 +95,7 @@ function head(group: Group, ticket: TodayOrderRow): TemplateResult {
   return html`<header>
     <h2>Order #${numberView(ticket)}</h2>
     <p class="register-kind">
-      ${isAddon ? html`<span>Add-on: #${longNumberOf(group.representative)}</span>` : nothing}
+      ${isAddon ? html`<span>Add-on: #${getFullNumber(group.representative)}</span>` : nothing}
       <span>${getOrderTypeDisplay(ticket)}</span><b class=${state}>${getPaymentStatusDisplay(ticket)}</b>
     </p>
     <p class="register-when">${formatDateTime(getOrderDateMs(ticket))}</p>
@@ -114,8 +108,8 @@ function head(group: Group, ticket: TodayOrderRow): TemplateResult {
 
 /** What people say of it is large: the end of the long number, or another that was called out. */
 function numberView(ticket: TodayOrderRow): TemplateResult {
-  const long = longNumberOf(ticket);
   const said = getDisplayNumber(ticket);
+  const long = firstText(ticket.orderNumber, said);
   const [, day = "", end = ""] = /^(\d{8}-)?0*(.+)$/.exec(long) ?? [];
   return end === said || long === said
     ? html`${day}<b>${long.slice(day.length)}</b>`

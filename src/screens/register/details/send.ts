@@ -2,9 +2,9 @@ import { textOf } from "../../../base/text";
 import { PaidOrderError } from "../../../services/orders/edits/paid-order";
 import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
 import { moneyOf } from "../../../services/orders/rules/money/money";
+import { getFullNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "../notices";
-import { longNumberOf } from "../texts";
 
 /** Taken at a kiosk, and nobody has paid for it: the kitchen gets it when somebody here says so. */
 export function waitsForKitchen(order: OrderRow): boolean {
@@ -20,7 +20,7 @@ export async function sendToKitchen(order: OrderRow): Promise<void> {
   showRegisterNotice("Sending the order to the kitchen…");
   try {
     const isSent = await sendOrderToKitchen(textOf(order.id));
-    const number = longNumberOf(order);
+    const number = getFullNumber(order);
     showRegisterNotice(
       isSent ? `Order #${number} has been sent to kitchen!` : "Order has already been sent to kitchen.",
       { ttlMs: 6_500 },

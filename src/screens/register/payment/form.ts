@@ -3,7 +3,7 @@ import { textOf } from "../../../base/text";
 import { getOrdersStore, keepOrder, ordersChanged } from "../../../services/counter/orders";
 import { payLater } from "../../../services/orders/edits/whole-order";
 import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
+import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
 import type { Tender } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -16,7 +16,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showRegisterNotice, tellOfFailure } from "../notices";
 import { ticketsOf } from "../state";
-import { formatCurrency, longNumberOf } from "../texts";
+import { formatCurrency } from "../texts";
 import { takeSimulatedCard } from "./card";
 import { cashForm } from "./cash";
 import { feeLines, type PaymentForm } from "./parts";
@@ -110,7 +110,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
   const modal = openModal({
     name: "payment",
     titleId: "paymentModalTitle",
-    title: `Take Payment for ${isAddon ? "Add-On - " : ""}Order #${longNumberOf(order)}`,
+    title: `Take Payment for ${isAddon ? "Add-On - " : ""}Order #${getFullNumber(order)}`,
     subtitle: [`#${getDisplayNumber(order)}`, order.customerName].filter(Boolean).join(" • "),
     size: "large",
     onDismiss: close,

@@ -2,7 +2,6 @@ import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { hasPaidStatus, isEmptied, isGivenAway } from "../../../services/orders/rules/money/money";
 import { paymentEntriesOf } from "../../../services/orders/rules/money/taken";
-import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { PaymentEntry } from "../../../services/orders/rules/order-document";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { originOf } from "../../../services/orders/rules/origin";
@@ -126,14 +125,4 @@ export function shownNumber({
   id = "",
 }: ReportOrder): string {
   return firstText(displayNumber, orderDisplayNumber, orderNumber, id.slice(-6));
-}
-
-/**
- * With its day, as the number that is called comes again every day. Online orders and outages let the two numbers differ:
- * the full one would then name another order than the board.
- */
-export function numberInFull(order: ReportOrder): string {
-  const number = firstText(order.orderNumber, order.id?.slice(-6));
-  const called = shownNumber(order);
-  return getDisplayNumber({ orderNumber: number }) === called ? number : called;
 }

@@ -9,6 +9,7 @@ import { linesOf, type OrderLine } from "../../../services/orders/rules/items/li
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
 import { hasPaidStatus, overText } from "../../../services/orders/rules/money/money";
 import { type ListedPayment, paymentsOf } from "../../../services/orders/rules/money/taken";
+import { getFullNumber } from "../../../services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { hasUnsentWork, isLikelyLocalRow } from "../../../services/orders/rules/order-row";
 import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sales/date";
@@ -25,7 +26,7 @@ import {
   type ReportOrder,
   type Sale,
 } from "../figures/dates";
-import { getOrderSentModeLabel, isFree, isLate, numberInFull, paidAtOf } from "../figures/statuses";
+import { getOrderSentModeLabel, isFree, isLate, paidAtOf } from "../figures/statuses";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
 
 interface OrderOptions {
@@ -42,7 +43,7 @@ export function openOrderModal(given: Sale, { branch, showsDeleted, deleted }: O
   let note = "";
   let isDeleting = false;
   const { id = "" } = given.order;
-  const label = `#${numberInFull(given.order)}`;
+  const label = `#${getFullNumber(given.order)}`;
 
   const erase = async () => {
     isDeleting = true;

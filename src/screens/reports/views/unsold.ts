@@ -1,11 +1,12 @@
 import { html, type TemplateResult } from "lit-html";
 import { type Cents, readCents } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
+import { getFullNumber } from "../../../services/orders/rules/numbers";
 import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sales/date";
 import { card, figure } from "../../../ui/content/card";
 import { table } from "../../../ui/content/table";
 import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "../figures/dates";
-import { getOrderSentModeLabel, isLate, numberInFull } from "../figures/statuses";
+import { getOrderSentModeLabel, isLate } from "../figures/statuses";
 import type { Run } from "../run";
 import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";
 import { orderLink } from "./orders";
@@ -55,7 +56,7 @@ export function noShows({ sales, employees }: Run): TemplateResult {
             columns: [
               {
                 title: "Order",
-                cell: ({ order }) => `#${numberInFull(order)}`,
+                cell: ({ order }) => `#${getFullNumber(order)}`,
               },
               { title: "Value", number: true, cell: (sale) => formatCurrency(worthOf(sale)) },
               { title: "Date", cell: (sale) => formatReportDateOnly(dateOf(sale)) || DASH },

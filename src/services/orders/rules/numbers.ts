@@ -84,6 +84,15 @@ export function getDisplayNumber(order: OrderDoc): string {
   return withSuffix(shortNumber(number), textOf(order.addonSuffix));
 }
 
+/**
+ * "20260118-045", as the number that is called comes again every day. Online orders and outages let the two differ: the full
+ * one would then name another order than the board, so it is the one that is called.
+ */
+export function getFullNumber(order: OrderDoc): string {
+  const [full, called] = [textOf(order.orderNumber), getDisplayNumber(order)];
+  return getDisplayNumber({ orderNumber: full }) === called ? full : called;
+}
+
 /** The same for an order and all tickets that belong to it or were made of it: its day number without what these add. */
 export function sharedNumberOf(order: OrderDoc): string {
   const { parentOrderNumber, orderNumber, displayNumber, orderDisplayNumber, orderId, id } = order;
