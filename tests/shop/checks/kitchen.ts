@@ -146,7 +146,7 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
   for (const text of papers) shop.fault("kitchen", `has once too often ${text}`);
 }
 
-type StoredJob = PrintJob & { id: string; printedAt?: unknown };
+type StoredJob = PrintJob & { id: string };
 
 function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
   const { id, orderId, kv2PrinterId, status, orderPayload = {} } = job;

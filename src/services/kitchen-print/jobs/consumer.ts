@@ -17,6 +17,7 @@ import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
 import { followOpenJobs, type Job } from "./open-jobs";
 import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
+import { noteTry } from "./tried-again";
 
 /** What a device does about the branch's print jobs. */
 export interface JobPolicy {
@@ -189,7 +190,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   };
 }
 
-const BROKEN_OFF = "The device went off while it printed.";
+export const BROKEN_OFF = "The device went off while it printed.";
 
 let question: Promise<boolean> | undefined;
 
@@ -275,6 +276,7 @@ const outcomeGone = ({ deleteField }: Marks) => ({
  * the cloud.
  */
 function noteNextTry(job: Job, deviceId: string): void {
+  noteTry(job);
   const id = timedId("claim");
   note(job, (marks) => ({ ...claimBy(deviceId, id, marks), ...outcomeGone(marks) }));
 }

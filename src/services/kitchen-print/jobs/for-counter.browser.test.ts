@@ -1,12 +1,16 @@
 import { doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { openRecords } from "../../../base/records";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
 import { selectDeviceForSetup } from "../../devices/setup";
+import { recoverUnsentWork } from "../../outbox/journal";
 import { storeOwnPrinter } from "../../printing/own-printer";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
+import type { Job } from "./open-jobs";
+import { noteTry } from "./tried-again";
 
 beforeAll(async () => {
   const { uid, branch } = await signInForTest();
@@ -55,6 +59,21 @@ test.each([
   expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();
   await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
+  stop();
+});
+
+test("a ticket that was tried again right before a power cut may be out: the till no longer says that there is no paper", async () => {
+  const onDisk = { ...localStorage };
+  noteTry({ id: "tried" } as Job);
+  const journal = await openRecords("unsent");
+  await expect.poll(async () => (await journal.read("")).size).toBe(1);
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+  await recoverUnsentWork();
+  const result = { help: "Grill is out of paper. Put in a new roll, then try again." };
+  const failed = { status: "error", printedAt: new Date(Date.now() - MINUTE), result };
+  const { till, stop } = await loadTill("tried", { prints: "grill", ...failed });
+  await expect.poll(() => till.told?.sentence).toContain("Look whether it came out");
   stop();
 });
 

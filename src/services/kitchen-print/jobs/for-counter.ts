@@ -23,9 +23,10 @@ import {
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { type Counter, canPrint, canTakeOver, offSince, stationsFor, whoPrints } from "../rules/who-prints";
-import { consumeJobs } from "./consumer";
+import { BROKEN_OFF, consumeJobs } from "./consumer";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 import { tellCloud } from "./tell-cloud";
+import { wasTriedSince } from "./tried-again";
 
 export interface TicketTrouble {
   jobId: string;
@@ -212,7 +213,9 @@ function watchMissingTickets({
   const repeated = new Set(readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   const sentenceOf = (job: Job, canPrint: boolean) => {
     if (job.status === "error") {
-      const help = textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
+      const help = wasTriedSince(job)
+        ? failureText(job, BROKEN_OFF)
+        : textOf(recordOf(job.result).help) || failureText(job, textOf(job.error));
       // "Print again" stands at another counter; for a receipt it is the board's own button
       return canPrint || isPanelRoutedJob(job)
         ? help

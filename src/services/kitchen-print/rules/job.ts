@@ -31,6 +31,8 @@ export interface PrintJob {
   claimedAt?: unknown;
   /** Tells apart two browsers that were set up as the same device. */
   claimId?: string;
+  /** When it came out, or failed. */
+  printedAt?: unknown;
   error?: string;
   result?: unknown;
 }
