@@ -33,12 +33,14 @@ export function byTime(one: OrderOp, other: OrderOp): number {
 
 /**
  * The cloud's copy has all that other devices did until it was changed last, and all that this one did until it was
- * read. Cash is recorded where the order was opened before: older cash is what is left of an order that a window
- * forgot with its day, and that was opened again with all that had been paid.
+ * read. Cash in this ledger was always taken here, also under a name that the counter no longer has: the cloud's clock,
+ * which may be seconds behind, says nothing about it. It is recorded where the order was opened before: older cash is
+ * what is left of an order that a window forgot with its day, and that was opened again with all that had been paid.
  */
 function isInOpening({ type, emittedAt, deviceId }: OrderOp, opening: OrderOp<"CREATE_ORDER">): boolean {
   const { copiedAt } = opening.payload;
-  if (copiedAt === undefined) return type === "RECORD_CASH_PAYMENT" && emittedAt < opening.emittedAt;
+  if (type === "RECORD_CASH_PAYMENT") return emittedAt < opening.emittedAt;
+  if (copiedAt === undefined) return false;
   const isState = /^(MARK_|CANCEL_|KITCHEN_|SPLIT_|MERGED_)/.test(type);
   return !isState && (deviceId === opening.deviceId ? emittedAt < opening.emittedAt : emittedAt <= copiedAt);
 }

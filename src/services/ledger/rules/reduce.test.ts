@@ -203,6 +203,13 @@ test("cash that an order had before it was opened again counts once", () => {
   expect(foldOrder([payment!, opening!])).toMatchObject({ cashCents: 300, balanceDueCents: 700 });
 });
 
+test("cash that a counter took by a fast clock counts once, also after the counter got another name", () => {
+  const copy = create({ totalCents: 1000, cashCents: 300, copiedAt: 60_000 });
+  const [opening, payment, again] = asOps([plain, cash(300), copy]);
+  const ops = [opening!, { ...payment!, deviceId: "former name" }, again!];
+  expect(foldOrder(ops)).toMatchObject({ cashCents: 300, balanceDueCents: 700 });
+});
+
 test("the cloud's copy stands over what was recorded before it, and what came after it on top", () => {
   const copy = { totalCents: 1200, cashCents: 200, copiedAt: 3 * 60_000 };
   const ops = asOps([plain, cash(500), card("pi_refunded", 300), create(copy), cash(400)]);
