@@ -1,6 +1,5 @@
-import { dayKey, readTime } from "../../../../base/time";
+import { readTime } from "../../../../base/time";
 import { hasPaidStatus } from "../money/money";
-import { paymentsOf, recordsOf } from "../money/taken";
 import { begunAt, type OrderRow } from "../order-row";
 import type { Sale } from "./takings";
 
@@ -12,7 +11,7 @@ interface ReadyTimes {
 
 /**
  * The time by whose day an order counts, whole: when it was paid, else when it is due, else when it was made. One that
- * owes something again, or was paid in part, says only in its list of payments when that was.
+ * owes something again, or was paid in part, has no time of payment, and goes by its last change.
  */
 export function getReportOrderDate({
   order,
@@ -23,7 +22,6 @@ export function getReportOrderDate({
   const isPaid = money.paid > 0 || kind === "refund" || hasPaidStatus(order);
   return firstTime(
     isPaid && paidAt,
-    money.paid > 0 && paidOnItsDayAt(order),
     money.paid > 0 && updatedAt,
     scheduledFor,
     scheduledReadyAt,
@@ -33,17 +31,6 @@ export function getReportOrderDate({
     paidAt,
     updatedAt,
   );
-}
-
-/**
- * The last payment, if it came on the day on which the order was made: what a till changes later, or sends later, moves no cash
- * out of a drawer that was counted. By other days' payments reports would not find the order, and it goes by its last change.
- */
-function paidOnItsDayAt(order: OrderRow): number | undefined {
-  const tickets = [order, ...recordsOf(order.addons)];
-  const times = tickets.flatMap(paymentsOf).map(({ entry }) => readTime(entry.at) ?? 0);
-  const [last, made] = [Math.max(0, ...times), getOrderCreatedAtForDisplay(order)];
-  return last > 0 && made !== undefined && dayKey(last) === dayKey(made) ? last : undefined;
 }
 
 export function getOrderCreatedAtForDisplay({ createdAtClient, createdAt }: OrderRow): number | undefined {
