@@ -19,6 +19,7 @@ import {
   sanitizeBindings,
 } from "./rules/bindings";
 import type { PrintJob } from "./rules/job";
+import type { KitchenPrintV2Printer } from "./rules/printers";
 import { printerHere, printersFor } from "./rules/who-prints";
 
 /** Which of the branch's kitchen printers a counter prints, and on what hardware. Each counter has a document of its own. */
@@ -93,6 +94,12 @@ export async function saveBindings(deviceId: string, config: object): Promise<Pa
   return next;
 }
 
+const notTicked = ({ id, name }: KitchenPrintV2Printer): TicketResult => ({
+  success: false,
+  error: `Device not configured for printer "${id}"`,
+  help: `The till that was asked does not print ${name} any more. Tick it there in Settings, Printer Setup, under "Device printers", or wait a minute and print it again.`,
+});
+
 /** Prints a ticket that another device asked for, on this device's hardware. */
 export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>): Promise<TicketResult> {
   const id = kv2PrinterIdFromJob(job);
@@ -104,7 +111,7 @@ export async function printCloudJob(order: PrintedOrder, job: Partial<PrintJob>)
   const printers = printersFor({ ...job, orderPayload: order }, getKitchenPrinters());
   for (const printer of printers) {
     const here = printerHere(printer, own);
-    if (!here) return { success: false, error: `Device not configured for printer "${printer.id}"` };
+    if (!here) return notTicked(printer);
     const result = await printToPrinter(order, withCopiesOf(here, job), { reason: "cloud-job" });
     if (!result.success) return own.bindings.length > 0 ? withPlace(result) : result;
   }

@@ -96,7 +96,10 @@ export function startPanelPrintJobs(branch: string): () => void {
       failed: (job, help, error) => tell(troubleOf(job, help ?? failureText(job, error), printAgainOf(job))),
     });
     const printAgainOf = (job: Job) => (isWanted?: boolean) => consumer.printAgain(job, isWanted);
-    isSeenTo = (job) => consumer.hasPrinted(job) && (job.status !== "error" || isHere(job));
+    /** Another till was to print it when that was said. */
+    const isToldWithoutHelp = ({ id }: Job) => told.has(id) && !told.get(id)?.printAgain;
+    isSeenTo = (job) =>
+      consumer.hasPrinted(job) && (job.status !== "error" || (isHere(job) && !isToldWithoutHelp(job)));
     isAboutToPrint = takes;
     findPrintAgain = (job) =>
       consumer.isAtWork() &&
@@ -155,12 +158,15 @@ type FindCounter = (job: Job) => Counter | undefined;
 function counterFinder(branch: string): FindCounter {
   let counters: Counter[] = [];
   let askedAt = Number.NEGATIVE_INFINITY;
+  let ownThen = findOwnBindings();
   const ask = async () => {
     counters = await readOtherCounters(await getBranchDevicesForPicker([branch]));
   };
   return (job) => {
-    if (performance.now() > askedAt + MINUTE) {
+    // whoever has just set this till up waits for what its notices say now
+    if (performance.now() > askedAt + MINUTE || findOwnBindings() !== ownThen) {
       askedAt = performance.now();
+      ownThen = findOwnBindings();
       ask().catch(() => {});
     }
     const asked = counters.filter((counter) => counter.id === job.targetDeviceId);
