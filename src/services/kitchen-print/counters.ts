@@ -7,6 +7,7 @@ import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registr
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { getRestaurantContext } from "../identity/context";
 import { readSettings } from "../platform/settings";
+import { readInstalledPrinters } from "../printing/transports/installed-printers";
 import { loadBindings } from "./bindings";
 import { getKitchenPrinters } from "./printers";
 import type { KitchenPrintV2Printer } from "./rules/printers";
@@ -37,6 +38,16 @@ export async function readOtherCounters(devices: readonly DeviceRecord[]): Promi
   return counters.map((counter) => ({
     ...counter,
     isOff: counter.isOff && counter.id !== getStoredDeviceId(),
+  }));
+}
+
+/** A new computer may know its printers by other names than the one before it. */
+export async function withOwnPrinters(counters: readonly Counter[]): Promise<Counter[]> {
+  const answer = await readInstalledPrinters();
+  const installed = answer.ok ? answer.printers : undefined;
+  return counters.map((counter) => ({
+    ...counter,
+    ...(installed && counter.id === getStoredDeviceId() && { installed }),
   }));
 }
 

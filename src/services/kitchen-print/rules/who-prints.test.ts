@@ -114,6 +114,11 @@ test.each([
     'front has no printer for "Bar" yet: pick one.',
   ],
   [
+    "a new computer knows the printer by another name",
+    { counters: [till("front", all, { installed: ["Bar (Copy 1)"] })] },
+    'front prints "Bar" on "Bar", which is not installed there: check the cable, or choose another one under "Device printers".',
+  ],
+  [
     "the till has died in which it is plugged in",
     { counters: [till("front", all, off), till("new")] },
     'front, which has been off since 7:10 PM, is to print "Bar". To print it elsewhere, plug it in there and tick it under "Device printers".',

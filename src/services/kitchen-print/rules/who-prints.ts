@@ -26,6 +26,8 @@ export interface Counter {
   isOff: boolean;
   /** When the device last told the cloud of itself. */
   seenAt: number;
+  /** The printers of its computer, where they are known. */
+  installed?: readonly string[];
 }
 
 export type Trouble =
@@ -39,7 +41,9 @@ export type Trouble =
   /** The printer was replaced, and this till has not heard of the new one. */
   | { kind: "old"; counter: Counter; way: string }
   /** This till is to print for the station, and nobody has said on which printer. */
-  | { kind: "unnamed"; counter: Counter };
+  | { kind: "unnamed"; counter: Counter }
+  /** Its computer lacks the printer: it may be a new one, which knows the printer by another name. */
+  | { kind: "uninstalled"; counter: Counter; way: string };
 
 interface Printed {
   /** The device to ask for the station's tickets; none where that would be in vain. */
@@ -78,7 +82,10 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
     troubles: [
       ...(isGuess ? [{ kind: "unprinted" } as const] : []),
       ...(isMissed ? [{ kind: "off", counter } as const] : []),
-      ...(ticked.length > 0 ? ticked : [counter]).flatMap((till) => troubleAt(till, printer) ?? []),
+      ...(ticked.length > 0 ? ticked : [counter])
+        .flatMap((till) => troubleAt(till, printer) ?? [])
+        // what another till prints by now, this one need not reach
+        .filter((trouble) => trouble.kind !== "uninstalled" || trouble.counter === counter),
     ],
   };
 }
@@ -89,11 +96,12 @@ const bindingOf = ({ bindings }: Counter, { id }: Station) =>
 function troubleAt(counter: Counter, printer: Station): Trouble | undefined {
   if (!isKnown(printer)) return undefined;
   const binding = bindingOf(counter, printer);
-  const way = wayTo(printerHere(printer, counter.bindings) ?? printer);
+  const here = printerHere(printer, counter.bindings) ?? printer;
+  const way = wayTo(here);
   if (way === "") return { kind: "unnamed", counter };
-  return binding && isOutdated(binding, printer) && way !== wayTo(printer)
-    ? { kind: "old", counter, way }
-    : undefined;
+  if (binding && isOutdated(binding, printer) && way !== wayTo(printer)) return { kind: "old", counter, way };
+  const isMissing = here.connectionType === "usb" && counter.installed?.includes(way) === false;
+  return isMissing ? { kind: "uninstalled", counter, way } : undefined;
 }
 
 const isKnown = (printer: Station): printer is KitchenPrintV2Printer => printer.connectionType !== undefined;
@@ -182,7 +190,7 @@ export function gapsIn({ printers, counters, groups = [], now }: Kitchen): strin
   for (const printer of printers) {
     for (const trouble of whoPrints(printer, counters).troubles) {
       const place = trouble.kind === "unprinted" ? "" : trouble.counter.id;
-      const way = trouble.kind === "old" ? ` on "${trouble.way}"` : "";
+      const way = "way" in trouble ? ` on "${trouble.way}"` : "";
       const { names } = found.get(trouble.kind + place) ?? { names: [] };
       found.set(trouble.kind + place, { trouble, names: [...names, `"${printer.name}"${way}`] });
     }
@@ -202,6 +210,8 @@ function sentenceOf(trouble: Trouble, names: string, now: number): string {
       return `No counter prints ${names} yet: tick it under "Device printers".`;
     case "unnamed":
       return `${trouble.counter.name} has no printer for ${names} yet: pick one.`;
+    case "uninstalled":
+      return `${trouble.counter.name} prints ${names}, which is not installed there: check the cable, or choose another one under "Device printers".`;
     case "old":
       return `${trouble.counter.name} still prints ${names}: choose the new one under "Device printers".`;
     case "off":

@@ -88,10 +88,13 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
     );
   };
 
+  /** Replaced, or the computer is a new one. */
+  const isGone = () =>
+    printer.printerName !== "" && installed?.ok === true && !installed.printers.includes(printer.printerName);
+
   function choices(): Choice[] {
     const names = installed?.ok ? installed.printers : [];
     const { printerName } = printer;
-    const isGone = printerName !== "" && installed?.ok && !names.includes(printerName);
     return [
       ...names.map((name) => ({
         value: name,
@@ -103,7 +106,7 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
             {
               value: printerName,
               label: printerName,
-              hint: isGone ? "No longer installed here" : "Chosen before",
+              hint: isGone() ? "No longer installed here" : "Chosen before",
             },
           ]
         : []),
@@ -122,12 +125,14 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
       if (ownPrinterId() === "") return undefined;
       const { enabled, printerName, ipAddress } = printer;
       const place = printerName || ipAddress;
-      const isSet = enabled && place !== "";
+      const isSet = enabled && place !== "" && !isGone();
       const text = isPrintedInKitchen()
         ? "This counter's receipts come out in the kitchen."
         : isSet
           ? html`This counter's receipts come out of <b>${place}</b> on ${paperOf(printer).label}.`
-          : "This counter has no receipt printer yet.";
+          : enabled && place !== ""
+            ? html`<span>This counter's receipts go to <b>${place}</b>, which is not installed on this computer.</span>`
+            : "This counter has no receipt printer yet.";
       return html`<p>${text}</p>
         ${button({ label: isSet ? "Change or test" : "Choose a printer", sign: "printer", onTap: change })}`;
     },

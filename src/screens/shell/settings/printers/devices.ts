@@ -12,7 +12,7 @@ import {
 } from "../../../../services/devices/rules/device-types";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
-import { readOtherCounters, screenGap } from "../../../../services/kitchen-print/counters";
+import { readOtherCounters, screenGap, withOwnPrinters } from "../../../../services/kitchen-print/counters";
 import {
   getPanelPrintViaKitchenCloudPatch,
   getPanelPrintViaKitchenSettings,
@@ -75,7 +75,7 @@ export function createDevicePrinters(redraw: () => void) {
     }
   }
   async function lookAtCounters(): Promise<void> {
-    counters = await readOtherCounters(devices).catch(() => undefined);
+    counters = await readOtherCounters(devices).then(withOwnPrinters, () => undefined);
     redraw();
   }
   async function load(): Promise<void> {
@@ -221,6 +221,11 @@ export function createDevicePrinters(redraw: () => void) {
           })}
           <span>${isAsked ? nothing : labelOf(picked)}</span>
         </div>
+        ${
+          isLoaded && picked !== getStoredDeviceId()
+            ? html`<p>"Load" and "Test" use the printers of this computer, not those of ${labelOf(picked)}.</p>`
+            : nothing
+        }
         ${isLoaded && !isSetUp && drafts.length > 0 ? html`<p>${unsavedText(counters)}</p>` : nothing}
         ${
           isAsked || !isLoaded
