@@ -43,7 +43,7 @@ export function openReadyTime(): void {
     isCalendarOpen = false;
     modal.redraw();
   };
-  const pick = (part: RememberedChoice) => set({ ...choice, quick: undefined, ...part });
+  const pick = (part: RememberedChoice) => set({ ...choice, quick: undefined, time: undefined, ...part });
   const save = () => {
     const time = chosenTime(choice);
     if (time === undefined) {

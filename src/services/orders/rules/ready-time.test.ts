@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { choiceIn, choiceOf, chosenTime, clockText, readReadyTime, readyTimeText } from "./ready-time";
+
+afterEach(() => vi.unstubAllEnvs());
 
 const at = (text: string) => new Date(text).getTime();
 
@@ -17,6 +19,11 @@ test("a time that the choices do not have becomes the nearest one, also across m
   expect(chosenTime(choiceOf(at("2026-12-31T23:58")))).toBe(at("2027-01-01T00:00"));
   expect(clockText(at("2026-12-31T14:30"))).toBe("2 PM:30");
   expect(chosenTime({ day: 0, hour: 10 })).toBeUndefined();
+});
+
+test("in the hour that comes twice when summer time ends, a guest is told the right one", () => {
+  vi.stubEnv("TZ", "America/New_York");
+  expect(chosenTime(choiceIn(45, at("2026-11-01T05:40Z")))).toBe(at("2026-11-01T06:25Z"));
 });
 
 test.each([1_766_400_000, "1766400000", 1_766_400_000_000, "1766400000000", { seconds: 1_766_400_000 }])(

@@ -31,19 +31,20 @@ export interface ReadyChoice {
   day?: number | undefined;
   hour?: number | undefined;
   minute?: number | undefined;
+  /** The moment itself, unless somebody has tapped it piece by piece: when summer time ends, an hour comes twice. */
+  time?: number | undefined;
 }
 
-export function chosenTime({ day, hour, minute }: ReadyChoice): number | undefined {
+export function chosenTime({ day, hour, minute, time }: ReadyChoice): number | undefined {
+  if (time !== undefined) return time;
   if (day === undefined || hour === undefined || minute === undefined) return undefined;
   return new Date(day).setHours(hour, minute);
 }
 
 /** The choice nearest to a time. */
 export function choiceOf(time: number): ReadyChoice {
-  const date = new Date(time);
-  // the calendar carries over, also across midnight
-  date.setMinutes(Math.round(date.getMinutes() / 5) * 5, 0, 0);
-  return { day: startOfDay(date), hour: date.getHours(), minute: date.getMinutes() };
+  const date = new Date(Math.round(time / (5 * MINUTE)) * 5 * MINUTE);
+  return { day: startOfDay(date), hour: date.getHours(), minute: date.getMinutes(), time: date.getTime() };
 }
 
 /** "In 45 minutes", at any hour: a guest is told just that, also before the hours that can be tapped and after them. */
