@@ -3,6 +3,7 @@ import { textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
 import { getStoredDeviceId } from "../devices/binding";
 import { isSilentDevice } from "../devices/heartbeat";
+import { isOtherComputer } from "../devices/other-computer";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { getRestaurantContext } from "../identity/context";
@@ -43,6 +44,8 @@ export async function readOtherCounters(devices: readonly DeviceRecord[]): Promi
 
 /** A new computer may know its printers by other names than the one before it. */
 export async function withOwnPrinters(counters: readonly Counter[]): Promise<Counter[]> {
+  // one that is back from repair may have others than the computer that is this counter now
+  if (isOtherComputer()) return [...counters];
   const answer = await readInstalledPrinters();
   const installed = answer.ok ? answer.printers : undefined;
   return counters.map((counter) => ({
