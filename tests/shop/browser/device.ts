@@ -105,6 +105,8 @@ export class Device {
     stored.setItem("restaurantUid", ACCOUNT);
     stored.setItem("restaurantBranch", BRANCH);
     this.bind(name);
+    // all that has long been on the disk
+    this.storage.losePower(Number.POSITIVE_INFINITY);
   }
 
   /** Sets it up as this device of the branch. */
@@ -112,8 +114,6 @@ export class Device {
     const stored = this.storage.for(() => {});
     stored.setItem("deviceId", deviceId);
     stored.setItem("deviceSecret", secretOf(deviceId));
-    // all that has long been on the disk
-    this.storage.losePower(Number.POSITIVE_INFINITY);
   }
 
   get deviceId(): string {

@@ -7,6 +7,9 @@ export interface Turn {
   begin(): void;
 }
 
+/** What the programs of a closed window were in the middle of asks for nothing more. */
+const closed = new WeakSet<Later>();
+
 /** One after the other. */
 export class Turns<Kind extends Turn = Turn> {
   private waiting: Kind[] = [];
@@ -16,6 +19,7 @@ export class Turns<Kind extends Turn = Turn> {
   }
 
   take(turn: Kind): void {
+    if (closed.has(turn.later)) return;
     this.waiting.push(turn);
     if (this.waiting.length === 1) turn.begin();
   }
@@ -34,6 +38,7 @@ export class Turns<Kind extends Turn = Turn> {
 
   /** A window that closes gives way to the others. */
   closeWindow(later: Later): void {
+    closed.add(later);
     this.leave((turn) => turn.later === later);
   }
 

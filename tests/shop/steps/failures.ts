@@ -139,14 +139,11 @@ export async function replacePrinter({ shop }: Run): Promise<void> {
   if (await shop.cloud.replacePrinter()) shop.tell("cloud", "has another printer for the cold counter");
 }
 
-/**
- * Its computer is set up anew, under another name, once all that was entered there is with the cloud. Nobody ticks what it is
- * to print.
- */
+/** Somebody sets its computer up as another counter, whatever still waits there. Nobody ticks what it is to print. */
 export async function replaceCounter(run: Run, device: Device): Promise<void> {
-  const { shop, lastTaps } = run;
-  const quietSince = Math.max(lastTaps.get(device)?.at ?? 0, device.onlineSince, device.roomSince);
-  if (shop.clock.now() < quietSince + 10 * SECOND || device.line.trouble > 0 || device.line.isRefused) return;
+  const { shop } = run;
+  // without room it stays what it is
+  if (device.roomSince === Number.POSITIVE_INFINITY) return;
   const fresh = `${device.name} since ${shop.clock.now()}`;
   for (const till of [...device.tills]) device.closeTill(till);
   await shop.cloud.replaceCounter(device.deviceId, fresh);
