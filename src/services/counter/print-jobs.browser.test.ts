@@ -47,4 +47,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });
   await expect.element(page.getByText("Order #2: Still waiting.")).toBeVisible();
   expect(JSON.stringify(localStorage), "by the next start it may be out").not.toContain("Still waiting.");
+  ticketTroubles.emit({ jobId: "printed elsewhere", order: "3", sentence: "Tap Print again at the bar." });
+  await expect.element(page.getByText("1 more notice")).toBeVisible();
+  expect(again(), "what this till can print stays on top").not.toBeNull();
 });

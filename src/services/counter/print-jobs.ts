@@ -27,9 +27,11 @@ export function startPrintJobs(branch: string): void {
     // of a long line the end is cut off
     const text =
       numbers.length === 1 ? `Order ${numbers[0]}: ${sentence}` : `${sentence} Orders ${numbers.join(", ")}`;
-    const canPrint = [...tickets.values()].some(({ printAgain }) => printAgain);
+    const canPrint = canPrintAny(tickets);
     const takeAway = showPanelWarningBanner(text, {
       persist: [...tickets.values()].some(({ isOwn }) => isOwn),
+      // only the notice on top has its button
+      isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
       dismissed: () => troubles.delete(sentence),
       action: canPrint ? { label: "Print again", work: () => printAgain(sentence) } : undefined,
     });
@@ -74,6 +76,9 @@ export function startPrintJobs(branch: string): void {
     30 * SECOND,
   );
 }
+
+const canPrintAny = (tickets: ReadonlyMap<string, TicketTrouble>) =>
+  [...tickets.values()].some(({ printAgain }) => printAgain);
 
 /** A repaired computer goes on selling, and its tickets are no longer its own. */
 function tellOfOtherComputer(): void {
