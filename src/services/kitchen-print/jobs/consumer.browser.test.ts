@@ -110,9 +110,11 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
   });
   await expect.poll(() => papers.toSorted()).toEqual(["beer", "first"]);
   const statusOf = async (id: string) => (await getDoc(doc(branchCollection("printJobs"), id))).get("status");
-  // by then the second one would have been claimed, too
+  // the next one is claimed meanwhile; by then the one after it would have been, too
+  await expect.poll(() => statusOf("second")).toBe("printing");
   await expect.poll(() => statusOf("beer")).toBe("done");
-  expect(await statusOf("second")).toBe("pending");
+  expect(await statusOf("third")).toBe("pending");
+  expect(papers).not.toContain("second");
   letGo();
   await expect.poll(() => papers.filter((id) => id !== "beer")).toEqual(["first", "second", "third"]);
   consumer.end();

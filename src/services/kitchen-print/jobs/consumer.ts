@@ -94,8 +94,12 @@ export function consumeJobs(policy: JobPolicy): Consumer {
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
     isAtWork = true;
-    /** Each printer prints one ticket after the other: in their order, and a power cut leaves no more than one in doubt. */
-    const busyPrinters = new Set<string>();
+    /**
+     * Each printer prints one ticket after the other, in their order. The next one is claimed meanwhile, and no other: a power
+     * cut leaves no more than these two in doubt.
+     */
+    const printing = new Map<string, Promise<unknown>>();
+    const claiming = new Set<string>();
     look = () => {
       const again = [...known.values()].flatMap((own) => own.again ?? []);
       for (const job of [...again, ...jobs])
@@ -113,23 +117,12 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           });
       if (step === "nothing") return;
       const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
-      if (step === "print" && busyPrinters.has(printer)) return;
+      if (step === "print" && claiming.has(printer)) return;
       own.restsUntil = Infinity;
       let pause = LOOK_AGAIN;
       try {
         if (step === "print") {
-          busyPrinters.add(printer);
-          if (own.again) noteNextTry(job, policy.deviceId);
-          const isFree = own.again ? true : claim(job, policy.deviceId, own);
-          const outcome = await Promise.all([isFree, readOthers(job, own)])
-            .then(([isOwn, others]) => {
-              const out = others.filter((other) => isOut(other, known.get(other.id)));
-              return isOwn ? printJob(findWanted(job, out), { job, policy, own }) : undefined;
-            })
-            .finally(() => {
-              busyPrinters.delete(printer);
-              look();
-            });
+          const outcome = await printInTurn(job, { own, printer });
           if (outcome) await finish(job, outcome, own.again !== undefined);
         } else if (step === "end as too old") await giveUp(job, "Nobody printed it within 12 hours.");
         else {
@@ -150,6 +143,25 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       }
       // what this window has printed itself, it need not ask the cloud about
       if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + pause;
+    };
+    /** Answers nothing where another device has the ticket. */
+    const printInTurn = async (job: Job, { own, printer }: { own: Known; printer: string }) => {
+      claiming.add(printer);
+      let outcome: Promise<Outcome> | undefined;
+      try {
+        const isFree = own.again ? true : claim(job, policy.deviceId, own);
+        const [isOwn, others] = await Promise.all([isFree, readOthers(job, own)]);
+        if (!isOwn) return undefined;
+        await printing.get(printer);
+        if (own.again) noteNextTry(job, policy.deviceId);
+        const out = others.filter((other) => isOut(other, known.get(other.id)));
+        outcome = printJob(findWanted(job, out), { job, policy, own });
+        printing.set(printer, Promise.allSettled([outcome]));
+      } finally {
+        claiming.delete(printer);
+        look();
+      }
+      return outcome;
     };
     const endFollowing = followOpenJobs((found) => {
       jobs = found;
