@@ -51,6 +51,8 @@ export interface Kitchen {
 
 /** What is sent into an outage holds up all other tickets. It is asked for again, and comes once. */
 const PATIENCE = 5 * SECOND;
+/** For so many orders tickets are asked for at a time: a browser opens six connections to one host. */
+const AT_ONCE = 4;
 
 /** Windows that do so at the same time make one. */
 function addKitchen(branchCode: string): Promise<DeviceRecord> {
@@ -118,16 +120,17 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     const isDue = (order: OrderRow) => startOfCooking(order) <= now;
     // one that was put off may have tickets from before
     const isAsked = (order: OrderRow) => [...originsOf(order, orders)].some((id) => asked.has(id));
-    const tickets = orders
+    const wanted = orders
       .filter((order) => complete.get(order) !== askedOf(order) && (isDue(order) || isAsked(order)))
       // who has ordered first eats first
       .toReversed()
-      .flatMap((order) => {
+      .map((order) => {
         const missing = missingTickets(order, { printers, jobs, orders, now });
         if (missing.length === 0 && sourcesOf(order).length === 0 && isDue(order))
           complete.set(order, askedOf(order));
-        return missing.map((ticket) => ({ ...ticket, of: order }));
-      });
+        return { of: order, missing };
+      })
+      .filter(({ missing }) => missing.length > 0);
     const troubles = new Map<string, string>();
     /** Those whose tickets were read in this look. The next one goes on with what they say. */
     const read = new Set<OrderRow>();
@@ -139,29 +142,41 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       lookInTurn();
       return true;
     };
-    /** The station that lacks a ticket of the order in turn, and so gets no later one of it. */
-    let lacking = "";
-    await findCountersFor(tickets.map(({ printer }) => printer));
-    for (const { of, printer, order, number } of tickets) {
-      const station = `${orderIdOf(of)}_${printer.id}`;
-      // the next look is for what has changed meanwhile, too
-      if (station === lacking || overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
-      try {
-        // another page may just have asked for the dishes of a bill, by the order that they come from
-        if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) continue;
-        if (await ask(`${station}_${number}`, order, { printer, reason: "kitchen_auto" })) continue;
-        // another page was quicker, or the first tickets of an order that was put off are days old
-        if (await isOvertaken(of)) continue;
-        const sentence = `${printer.name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`;
-        troubles.set(printer.id, sentence);
-        lacking = station;
-      } catch (error) {
-        const reason = messageOf(error);
-        troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
-        // by the time that the cloud answers again there may be something else to cook
-        if (reason === NO_ANSWER) break;
+    let isSilent = false;
+    const askFor = async ({ of, missing }: (typeof wanted)[number]) => {
+      /** The station that lacks a ticket of the order, and so gets no later one of it. */
+      let lacking: KitchenPrintV2Printer | undefined;
+      for (const { printer, order, number } of missing) {
+        // the next look is for what has changed meanwhile, too
+        if (isSilent || printer === lacking || overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
+        try {
+          // another page may just have asked for the dishes of a bill, by the order that they come from
+          if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) continue;
+          const id = `${orderIdOf(of)}_${printer.id}_${number}`;
+          if (await ask(id, order, { printer, reason: "kitchen_auto" })) continue;
+          // another page was quicker, or the first tickets of an order that was put off are days old
+          if (await isOvertaken(of)) continue;
+          const sentence = `${printer.name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`;
+          troubles.set(printer.id, sentence);
+          lacking = printer;
+        } catch (error) {
+          const reason = messageOf(error);
+          troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
+          // by the time that the cloud answers again there may be something else to cook
+          isSilent ||= reason === NO_ANSWER;
+        }
       }
-    }
+    };
+    await findCountersFor(wanted.flatMap(({ missing }) => missing.map(({ printer }) => printer)));
+    // after an outage a dozen orders come at once, and each ticket takes two requests
+    const isBill = ({ of }: (typeof wanted)[number]) => sourcesOf(of).length > 0;
+    const waiting = wanted.filter((each) => !isBill(each));
+    const askInTurn = async () => {
+      for (let next = waiting.shift(); next; next = waiting.shift()) await askFor(next);
+    };
+    await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
+    // a bill goes by what was asked for the orders that it was made of
+    for (const bill of wanted.filter(isBill)) await askFor(bill);
     kitchen.trouble =
       areKitchenPrintersKnown() && printers.length === 0
         ? "No kitchen printer yet: choose one at a counter, in Settings, Printer Setup."
