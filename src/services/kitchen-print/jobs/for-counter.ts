@@ -297,9 +297,16 @@ function watchMissingTickets({
   };
 }
 
-/** Notes on the order that its ticket was printed. Its time of change stays: reports date part payments by it. */
+/** The orders that this till has marked as printed last: each such change is news for every screen of the branch. */
+let marked: readonly string[] = [];
+
+/**
+ * Notes on the order that its ticket was printed, once for the tickets of all stations. Its time of change stays: reports date
+ * part payments by it.
+ */
 function markPrinted({ orderId }: Job): void {
-  if (textOf(orderId) === "") return;
+  if (textOf(orderId) === "" || marked.includes(orderId)) return;
+  marked = [...marked.slice(-50), orderId];
   const order = doc(branchCollection("orders"), orderId);
   tellCloud(order, ({ serverTimestamp }) => ({ isPrinted: true, printedAt: serverTimestamp() })).catch(
     (error) => console.warn("[PANEL] Failed to save order isPrinted:", messageOf(error)),
