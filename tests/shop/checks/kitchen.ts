@@ -160,9 +160,9 @@ function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
     return inWords(station, `#${displayNumber}`, dishes);
   };
   const out = readTime(job.printedAt) ?? 0;
-  const before = jobs.filter(
-    (other) => other !== job && other.orderId === orderId && (readTime(other.claimedAt) ?? out) < out,
-  );
+  // one that somebody has left out was never claimed, and counts as read
+  const beganAt = (other: StoredJob) => readTime(other.claimedAt) ?? (other.status === "done" ? 0 : out);
+  const before = jobs.filter((other) => other !== job && other.orderId === orderId && beganAt(other) < out);
   // of a cancelled order somebody has left it out
   const isLeftOut = status === "done" && job.printedAt === undefined;
   const left =
