@@ -63,6 +63,10 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await logIn(register, owner);
   await register.locator(".register-row").first().waitFor();
   const card = (guest: string) => shell.getByRole("option").filter({ hasText: guest });
+  const devices = () => cloud.database.query({ collection: `branches/${BRANCH}/devices` });
+  const appsAtWork = () => devices().map(({ fields }) => fields.runtimeAppId);
+  // until the counter has told of itself the kitchen takes it for off, and sends its tickets to the register
+  await expect.poll(appsAtWork).toContain("corvanta-desktop");
 
   await begin(register, "Rosa", "Sides", "Onion Rings", "Drinks", "Bottled Water", "Cola");
   // nobody has said of which size
@@ -180,6 +184,5 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
   await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
   // once it is closed no ticket is sent to it: it has to tell of itself while it is open
-  const devices = () => cloud.database.query({ collection: `branches/${BRANCH}/devices` });
-  await expect.poll(() => devices().map(({ fields }) => fields.runtimeAppId)).toContain("corvanta-register");
+  await expect.poll(appsAtWork).toContain("corvanta-register");
 });

@@ -75,9 +75,17 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     const reading = getBranchDevicesForPicker([branch]).then(readCounters);
     counters = await awaitAnswer(reading, PATIENCE).catch(() => counters);
   };
-  /** In the morning a counter that has just been switched on is still known as off. */
+  /**
+   * In the morning a counter that has just been switched on is still known as off: another one would get its tickets, which may
+   * reach no printer.
+   */
   const findCountersFor = async (printers: readonly KitchenPrintV2Printer[]) => {
-    if (printers.some((printer) => whoPrints(printer, counters).counter?.isOff)) await readCountersAnew();
+    const allOn = counters.map((counter) => ({ ...counter, isOff: false }));
+    const isUsualOff = (printer: KitchenPrintV2Printer) => {
+      const usual = whoPrints(printer, allOn).counter;
+      return counters.find(({ id }) => id === usual?.id)?.isOff;
+    };
+    if (printers.some(isUsualOff)) await readCountersAnew();
   };
 
   /**
