@@ -68,7 +68,8 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   const ticked = tills.filter(isTicked).sort((one, other) => chosenAt(other) - chosenAt(one));
   const fresh = tills.filter((till) => !isSetUp(till));
   const usual = ticked.length > 0 ? ticked : fresh;
-  const standIns = ticked.length > 0 && isInNetwork(printer) ? [...fresh, ...tills] : [];
+  // first those that print already: one that nobody has set up may be a tablet without any way to a printer
+  const standIns = ticked.length > 0 && isInNetwork(printer) ? [...tills.filter(isSetUp), ...fresh] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
   if (!counter) {
     // a device that only shows the menu now may be a till again, and nobody else could print the ticket
