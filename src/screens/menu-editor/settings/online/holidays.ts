@@ -176,10 +176,14 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
     </div>`;
   };
 
-  const dates = (known: Record<string, unknown>, { rows }: Values): TemplateResult => {
+  const dates = (known: Record<string, unknown>, values: Values): TemplateResult => {
+    const { rows } = values;
     const syncedAt = readNumber(known.uberHolidayHoursLastSyncedAt) ?? 0;
-    const change = (at: number, patch: Partial<Holiday>) =>
-      form.type({ rows: rows.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
+    const change = (at: number, patch: Partial<Holiday>) => {
+      // on a slow machine somebody is in the next field before this one is drawn
+      const typed = form.values(values).rows;
+      form.type({ rows: typed.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
+    };
     const remove = (at: number) => {
       const left = rows.filter((_, index) => index !== at);
       form.type({ rows: left.length > 0 ? left : [NEW_HOLIDAY] });
