@@ -1,5 +1,6 @@
 import { deleteDoc, doc, setDoc, Timestamp } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
+import { announce } from "../../base/announce";
 import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { openOtherWindow, type SignedInForTest, signInForTest } from "../cloud/test-cloud";
@@ -112,6 +113,8 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   await askFor("K8_kitchen_1", DAY / MINUTE, { orderId: "K8", ...ticket });
   store.upsertFromCloudList([order("8", DAY / MINUTE, changed)]);
   expect(await look()).toEqual(["8"]);
+  announce("ps:v2:today-sync", { branchCode: own.branch, event: "orders_lost", orderIds: ["K8"] });
+  expect(await look(), "an older copy of the data was put back").toEqual([]);
 });
 
 test("a counter that looks for signs of the kitchen prints also the ticket that comes in the same moment", async () => {

@@ -39,6 +39,11 @@ export function watchKitchen(): () => Promise<void> {
   let known = new WeakMap<TodayOrderRow, Silence | number>();
   let heardAt = 0;
   let isOff = false;
+  /** Gone with an older copy of the cloud's data: the cooks have had the tickets, and no screen can ask for any. */
+  const lost = new Set<string>();
+  addEventListener("ps:v2:today-sync", ({ detail }) => {
+    if (detail.event === "orders_lost") for (const id of detail.orderIds) lost.add(id);
+  });
   const forget = () => {
     known = new WeakMap();
   };
@@ -53,7 +58,8 @@ export function watchKitchen(): () => Promise<void> {
     const until = now - (isOff ? 0 : LATE);
     const isSettled = (found: Silence | number = 0) => typeof found === "number" && now < found;
     return [...listOrders(), ...ofYesterday].filter(
-      (order) => !isSettled(known.get(order)) && isUnheard(order, heardAt, until),
+      (order) =>
+        !lost.has(orderIdOf(order)) && !isSettled(known.get(order)) && isUnheard(order, heardAt, until),
     );
   };
   return async () => {

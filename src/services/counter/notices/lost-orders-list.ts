@@ -1,4 +1,6 @@
+import { currentTime } from "../../../base/clock";
 import { moneyText } from "../../../base/money";
+import { dayKey } from "../../../base/time";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
@@ -7,7 +9,8 @@ import { findOrder } from "../orders";
 
 /** Each counter lists what it has seen: whoever adds their sums up would count an order three times. */
 const NOTE =
-  "Other counters may list the same orders: note each once. Once you have noted them, they leave this counter.";
+  "Other counters may list the same orders: note each once. Once you have noted them, they leave this counter. " +
+  "What was sold on the days before is missing too, if the copy is older, and is not listed.";
 
 /** Tells what the books lack, and how far the drawer and the reports are apart. Answers whether somebody has noted it. */
 export function readLostOrders(ids: readonly string[]): Promise<boolean> {
@@ -15,9 +18,12 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
     .flatMap((orderId) => findOrder({ orderId }) ?? [])
     .sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
   const { cash, card, due } = moneyOfAll(orders);
+  const today = dayKey(currentTime());
   const lines = orders.map((order) => {
     const { total, due: open } = moneyOf(order);
-    return `#${getDisplayNumber(order)}: ${moneyText(total)}${open > 0 ? " (not paid)" : ""}`;
+    const date = new Date(getOrderDateMs(order));
+    const day = dayKey(date) === today ? "" : ` of ${date.getMonth() + 1}/${date.getDate()}`;
+    return `#${getDisplayNumber(order)}${day}: ${moneyText(total)}${open > 0 ? " (not paid)" : ""}`;
   });
   const sums = `Cash ${moneyText(cash)}, card ${moneyText(card)}, not paid ${moneyText(due)}.`;
   return askConfirm({
