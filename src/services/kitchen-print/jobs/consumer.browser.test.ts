@@ -120,6 +120,40 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
   consumer.end();
 });
 
+test("a ticket that waited for its printer when the window was loaded anew comes out in the next one", async () => {
+  const papers: string[] = [];
+  const openWindow = () =>
+    consumeJobs({
+      deviceId: "till",
+      takes: ({ profileId }) => profileId === "oven",
+      async print(_, { id }) {
+        papers.push(id);
+        // the window goes in the middle of it
+        if (id === "begun") await new Promise(() => {});
+        return { success: true };
+      },
+    });
+  const [begun, waiting] = ["begun", "waiting"].map((id) => doc(branchCollection("printJobs"), id));
+  for (const [at, job] of [begun!, waiting!].entries()) {
+    await setDoc(job, {
+      kind: "kitchen_ticket",
+      status: "pending",
+      profileId: "oven",
+      orderId: "1",
+      orderPayload: {},
+      requestedAt: new Date(Date.now() + at),
+    });
+  }
+  const closed = openWindow();
+  await expect.poll(async () => (await getDoc(waiting!)).get("status")).toBe("printing");
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  closed.end();
+  const next = openWindow();
+  await expect.poll(async () => (await getDoc(waiting!)).get("status")).toBe("done");
+  expect(papers).toEqual(["begun", "waiting"]);
+  next.end();
+});
+
 test("a ticket that did not come out can be printed again at once, also while the cloud is silent", async () => {
   const job = doc(branchCollection("printJobs"), "again");
   await setDoc(job, {

@@ -15,6 +15,7 @@ import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
+import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
 import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
 import { noteTry } from "./tried-again";
@@ -62,6 +63,8 @@ interface Known {
   restsUntil: number;
   /** The id of a claim that may have arrived, whatever the cloud answered. */
   claimId?: string;
+  /** The id of the claim by which a window that has gone had the ticket, and had not begun to print it. */
+  leftClaimId?: string | undefined;
   /**
    * "out" from when the ticket goes to the printer. One that has "failed" nobody else has: another try needs no cloud. Of one
    * that the device had "left" half done when it went off, the cloud has still to hear.
@@ -100,6 +103,15 @@ export function consumeJobs(policy: JobPolicy): Consumer {
      */
     const printing = new Map<string, Promise<unknown>>();
     const claiming = new Set<string>();
+    for (const [jobId, leftClaimId] of takeLeftClaims(policy.deviceId))
+      if (!known.has(jobId)) known.set(jobId, { restsUntil: 0, leftClaimId });
+    const leave = () => {
+      const waiting = [...known].flatMap(([jobId, { claimId, paper }]): [string, string][] =>
+        claimId && !paper ? [[jobId, claimId]] : [],
+      );
+      leaveClaims(policy.deviceId, new Map(waiting));
+    };
+    addEventListener("pagehide", leave);
     look = () => {
       const again = [...known.values()].flatMap((own) => own.again ?? []);
       for (const job of [...again, ...jobs])
@@ -111,7 +123,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         : nextStep(job, {
             deviceId: policy.deviceId,
             isMine: isPrintable(job) && policy.takes(job),
-            claimId: own.claimId,
+            claimId: isLeft(job, own) ? job.claimId : own.claimId,
             now: currentTime(),
             isTimeKnown: !wasClockMoved(),
           });
@@ -171,6 +183,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     return () => {
       endFollowing();
       clearInterval(timer);
+      removeEventListener("pagehide", leave);
     };
   });
   return {
@@ -251,17 +264,22 @@ async function printJob(
   return { status: "error", error, result: plain };
 }
 
+const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: Known) =>
+  claimId !== undefined && claimId === leftClaimId;
+
 /** Claims a job: one device alone gets it, however many see it at once. */
 function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
-    const { status, claimedByDeviceId, claimId, targetDeviceId } =
-      (await transaction.get(record)).data() ?? {};
+    const stored: Partial<Job> = (await transaction.get(record)).data() ?? {};
+    const { status, claimedByDeviceId, claimId, targetDeviceId } = stored;
     // the answer to the last try got lost, not the try
     if (status === "printing" && claimId === id) return true;
-    // the device may have known of the job by older news
-    if (status !== "pending" || claimedByDeviceId || targetDeviceId !== job.targetDeviceId) return false;
+    const isFree = status === "pending" && !claimedByDeviceId;
+    // the device may have known of the job by older news. A claim that was left gets a new id, so that it is taken up once
+    if (!(isFree || (status === "printing" && isLeft(stored, own))) || targetDeviceId !== job.targetDeviceId)
+      return false;
     own.claimId = id;
     transaction.update(record, claimBy(deviceId, id, plain));
     return true;
