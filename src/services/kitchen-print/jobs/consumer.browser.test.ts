@@ -5,6 +5,7 @@ import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { consumeJobs } from "./consumer";
 import type { Job } from "./open-jobs";
+import { wasTriedSince } from "./tried-again";
 
 let own: SignedInForTest;
 
@@ -164,6 +165,7 @@ test("a ticket that did not come out can be printed again at once, also while th
     requestedAt: serverTimestamp(),
   });
   let papers = 0;
+  let isInDoubt = false;
   const consumer = consumeJobs({
     deviceId: "till",
     takes: ({ id }) => id === "again",
@@ -172,11 +174,14 @@ test("a ticket that did not come out can be printed again at once, also while th
       return { success: papers === 3 };
     },
     async failed(failed) {
+      // by a fast clock the try seems newer than its own failure
+      isInDoubt = wasTriedSince({ ...failed, printedAt: new Date(Date.now() - 9_000) });
       if (papers === 2) await own.setFaults({ connection: "silent" });
       await consumer.printAgain(failed);
     },
   });
   await expect.poll(() => papers).toBe(3);
+  expect(isInDoubt).toBe(false);
   await own.setFaults({});
   await expect.poll(async () => (await getDoc(job)).get("status")).toBe("done");
   expect(papers).toBe(3);

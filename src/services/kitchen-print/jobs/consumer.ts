@@ -18,7 +18,7 @@ import { nextStep } from "../rules/next-step";
 import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
 import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
-import { noteTry } from "./tried-again";
+import { forgetTry, noteTry } from "./tried-again";
 
 /** What a device does about the branch's print jobs. */
 export interface JobPolicy {
@@ -259,6 +259,7 @@ async function printJob(
   // a page that is loaded anew breaks its prints off, and the next one tells of them
   await delay(LEAVING);
   own.paper = "failed";
+  if (own.again) forgetTry(job);
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
   return { status: "error", error, result: plain };

@@ -16,9 +16,19 @@ const MOST = 20;
 const readTries = () => Object.entries(readJson(branchKey(KEY), recordOf) ?? {});
 
 export function noteTry({ id }: Job): void {
-  const others = readTries().filter(([other]) => other !== id);
+  write([...triesBut(id), [id, currentTime()]]);
+}
+
+/** That try has failed, too: what the printer said of it holds, also where this till's clock is some seconds fast. */
+export function forgetTry({ id }: Job): void {
+  write(triesBut(id));
+}
+
+const triesBut = (id: string) => readTries().filter(([other]) => other !== id);
+
+function write(tries: [id: string, triedAt: unknown][]): void {
   const key = branchKey(KEY);
-  writeJson(key, Object.fromEntries([...others, [id, currentTime()]].slice(-MOST)));
+  writeJson(key, Object.fromEntries(tries.slice(-MOST)));
   noteNew(key);
 }
 
