@@ -27,6 +27,7 @@ test("the device's document says what runs on it, and a deleted device stays del
     runtimePlatform: "web",
     runtimeVersion: null,
     runtimePagePath: "/zuriz-ivere.html",
+    runtimeOrigin: location.origin,
     runtimeLastSeenAt: expect.anything(),
   });
 

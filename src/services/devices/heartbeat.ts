@@ -58,6 +58,7 @@ export async function sendHeartbeat(path: string): Promise<void> {
     runtimeVersion: firstText(app?.version, window.__appVersion) || null,
     runtimePlatform: runtimePlatform(app),
     runtimePagePath: path.slice(0, 200) || null,
+    runtimeOrigin: location.origin,
     runtimeLastSeenAt: serverTimestamp(),
     ...(type && !isVisit && { type }),
   });

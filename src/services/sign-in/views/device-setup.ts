@@ -43,6 +43,12 @@ const SAME_DEVICE = {
   dangerous: true,
 };
 
+const movedFrom = (address: string) => ({
+  title: "This device had another address",
+  message: `It was last opened at ${address}, and its browser keeps there what it had not sent. If orders or payments are missing, give the restaurant's computer that address once more, and open it on this device.`,
+  confirmLabel: "Use it here",
+});
+
 const PRINT_PROFILES = [
   { value: "panel", label: "Print Profile: Corvanta Desktop" },
   { value: "kitchen", label: "Print Profile: Kitchen" },
@@ -104,6 +110,8 @@ export function deviceSetupView(on: Exits & { bound: () => Promise<void> }, redr
     if (isMissing(device)) showToast(NOT_INSTALLED);
     if (choosing || isMissing(device)) return;
     if (worksElsewhere(device) && !(await askConfirm(SAME_DEVICE))) return;
+    const address = textOf(device.runtimeOrigin) || location.origin;
+    if (address !== location.origin && !(await askConfirm(movedFrom(address)))) return;
     choosing = device;
     error = "";
     redraw();
