@@ -10,7 +10,7 @@ import type { QuickItem } from "../rules/menu-types";
 import { withQuickRecord } from "../rules/quick/quick-changes";
 import { editLayout } from "./layouts";
 import { editQuickMenu } from "./quick-records";
-import { countUnsentEdits, createEditQueue } from "./unsent";
+import { countUnsentEdits, createEditQueue, type Edit } from "./unsent";
 
 let own: SignedInForTest;
 let cloud: Firestore;
@@ -75,6 +75,20 @@ test("without the cloud a change holds here, and comes later beside what others 
   );
   expect(await stored("soup")).toMatchObject({ price: 8 });
   await waitFor(() => shown("soup")?.price).toBe(8);
+});
+
+test("a newer price of another till is told also when the answer that said so got lost", async () => {
+  await setDish("soup", { price: 6, title: "Broth" });
+  await own.setFaults({ connection: "closed" });
+  expect(await setDish("soup", { price: 7 })).toBe("later");
+  await own.setFaults({});
+  const edits = await (await openRecords("menuEdits")).read("");
+  const { device, number } = [...edits.values()].at(-1) as Edit<unknown>;
+  const version = doc(cloud, quickMenuMetaPathFor({ branch: own.branch, viewId }));
+  await setDoc(version, { lastEdits: { [device]: number } }, { merge: true });
+  await updateDoc(dish("soup"), { price: 8 });
+  dispatchEvent(new Event("online"));
+  await waitFor(() => document.body.textContent).toContain("and that stays: Broth, $8.00.");
 });
 
 test("what the cloud refuses is taken back, and says so", async () => {

@@ -160,7 +160,8 @@ async function send(edit: Edit<Batch>): Promise<void> {
   const names = refused.map(
     (change) => ("made" in change && firstText(change.made.title, change.made.name)) || change.id,
   );
-  throw new Error(`❌ The cloud refused ${joinNames(names)}. All others are saved. ${reason}`);
+  const others = `All others are saved${overtaken.length > 0 ? `, but for what another till has changed since: ${joinNames(overtaken)}` : ""}.`;
+  throw new Error(`❌ The cloud refused ${joinNames(names)}. ${others} ${reason}`);
 }
 
 /** Answers what others have changed since, of a change that comes late. */
@@ -191,9 +192,10 @@ async function writeBatch(
   const { changes, isLast } = edit.change;
   const { database } = getCloud();
   const version = doc(database, quickMenuMetaPathFor(place));
-  if (isTried && hasVersion && !isPart && hasEdit((await transaction.get(version)).get("lastEdits"), edit))
-    return [];
   const late = { isLate: isLate(edit) };
+  const isThere =
+    isTried && hasVersion && !isPart && hasEdit((await transaction.get(version)).get("lastEdits"), edit);
+  if (isThere && !late.isLate) return [];
   const begins = await beginMenu(transaction, place);
   const found = await Promise.all(
     changes.map(async (change) => {
@@ -204,6 +206,12 @@ async function writeBatch(
     }),
   );
   const left = found.filter(({ stored }) => !stored || stored.exists());
+  const overtaken = left.flatMap(({ change, stored }) => {
+    const record = stored?.data();
+    return late.isLate && record && isOvertaken(record, change) ? [nameOf(record, change.id)] : [];
+  });
+  // the answer that told it got lost
+  if (isThere) return overtaken;
   if (left.length === 0 && changes.length > 0) throw new Error("This was deleted on another device.");
   begins();
   for (const { change, reference, stored } of left) {
@@ -215,10 +223,6 @@ async function writeBatch(
       transaction.update(reference, Object.fromEntries(fields) as UpdateData<object>);
     }
   }
-  const overtaken = left.flatMap(({ change, stored }) => {
-    const record = stored?.data();
-    return late.isLate && record && isOvertaken(record, change) ? [nameOf(record, change.id)] : [];
-  });
   if (!hasVersion) return overtaken;
   const now = currentTime();
   transaction.set(
