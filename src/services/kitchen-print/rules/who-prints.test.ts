@@ -55,6 +55,18 @@ test.each([
     "back",
     "dead",
   ],
+  [
+    "first one that prints already",
+    [till("dead", all, off), till("new"), till("back", [main])],
+    "back",
+    "dead",
+  ],
+  [
+    "last one that was set up without any printer",
+    [till("dead", all, off), till("tablet", [{ ...main, enabled: false }]), till("new")],
+    "new",
+    "dead",
+  ],
   ["the first that is on, where nobody has set any up", [till("one", [], off), till("two")], "two", "two"],
   [
     "no till that shows guests the menu by now",

@@ -5,6 +5,7 @@ import {
   type PanelPrintV2Binding,
   type PanelPrintV2DeviceConfig,
   printerOnDevice,
+  printsAny,
 } from "./bindings";
 import { missedAt, type PrintJob } from "./job";
 import { groupName } from "./print-groups";
@@ -68,8 +69,11 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   const ticked = tills.filter(isTicked).sort((one, other) => chosenAt(other) - chosenAt(one));
   const fresh = tills.filter((till) => !isSetUp(till));
   const usual = ticked.length > 0 ? ticked : fresh;
-  // first those that print already: one that nobody has set up may be a tablet without any way to a printer
-  const standIns = ticked.length > 0 && isInNetwork(printer) ? [...tills.filter(isSetUp), ...fresh] : [];
+  // first those that print already: one that nobody has set up may be a tablet without any way to a printer. One that was set
+  // up without any printer comes last
+  const isPrinting = (till: Counter) => isSetUp(till) && printsAny(till.bindings);
+  const standIns =
+    ticked.length > 0 && isInNetwork(printer) ? [...tills.filter(isPrinting), ...fresh, ...tills] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
   if (!counter) {
     // a device that only shows the menu now may be a till again, and nobody else could print the ticket
