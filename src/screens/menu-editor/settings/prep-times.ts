@@ -59,9 +59,12 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
       },
     });
 
-  const rulesList = ({ rows, minutes }: Values): TemplateResult => {
+  const rulesList = (values: Values): TemplateResult => {
+    const { rows } = values;
+    /** On a slow machine somebody is in the next field before this one is drawn. */
+    const typed = () => form.values(values);
     const change = (at: number, patch: Partial<Row>) =>
-      form.type({ rows: rows.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
+      form.type({ rows: typed().rows.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
     const cell = (
       at: number,
       field: keyof Row,
@@ -78,8 +81,8 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
       />
     </div>`;
     const add = () => {
-      const rules = readPrepRules(rows);
-      form.type({ rows: [...rows, rowOf(nextPrepRule(rules, minutes))] });
+      const { rows, minutes } = typed();
+      form.type({ rows: [...rows, rowOf(nextPrepRule(readPrepRules(rows), minutes))] });
     };
     return html`<fieldset id="kitchenAutoPrepRulesList" class="prep-rules">
       <legend>Auto Rules (IN PROGRESS → Prep Minutes)</legend>
@@ -95,7 +98,7 @@ export const prepTimesSection: OpenSection = ({ branch, stored, redraw }) => {
             sign: "cross",
             shape: "bare",
             look: "quiet",
-            onTap: () => form.type({ rows: rows.filter((_, index) => index !== at) }),
+            onTap: () => form.type({ rows: typed().rows.filter((_, index) => index !== at) }),
           })}
         </div>`,
       )}

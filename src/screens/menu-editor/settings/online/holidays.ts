@@ -179,13 +179,12 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   const dates = (known: Record<string, unknown>, values: Values): TemplateResult => {
     const { rows } = values;
     const syncedAt = readNumber(known.uberHolidayHoursLastSyncedAt) ?? 0;
-    const change = (at: number, patch: Partial<Holiday>) => {
-      // on a slow machine somebody is in the next field before this one is drawn
-      const typed = form.values(values).rows;
-      form.type({ rows: typed.map((row, index) => (index === at ? { ...row, ...patch } : row)) });
-    };
+    /** On a slow machine somebody is in the next field before this one is drawn. */
+    const typed = () => form.values(values).rows;
+    const change = (at: number, patch: Partial<Holiday>) =>
+      form.type({ rows: typed().map((row, index) => (index === at ? { ...row, ...patch } : row)) });
     const remove = (at: number) => {
-      const left = rows.filter((_, index) => index !== at);
+      const left = typed().filter((_, index) => index !== at);
       form.type({ rows: left.length > 0 ? left : [NEW_HOLIDAY] });
     };
     const cell = (at: number, field: "date" | "start" | "end", label: string) => {
@@ -216,7 +215,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
         id: "addUberHolidayHoursRowBtn",
         label: "+ Add Holiday Date",
         look: "soft",
-        onTap: () => form.type({ rows: [...rows, NEW_HOLIDAY] }),
+        onTap: () => form.type({ rows: [...typed(), NEW_HOLIDAY] }),
       })}
       ${form.actions({
         id: "saveUberHolidayHoursBtn",
