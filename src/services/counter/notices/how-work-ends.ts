@@ -97,7 +97,8 @@ async function tellOfMoneyNotOwed(orderId: string, payment: PaymentDetails): Pro
     await Promise.all(successors.map((successor) => tellOfMoneyNotOwed(successor, payment)));
     return;
   }
-  // right after an outage both arrive before either till asks
+  // right after an outage both payments arrive before either till asks: then the later one's till tells. The cloud may book a
+  // card by itself, and no till hears of that
   const last = recordsOf(order.payments).at(-1);
   const isLast = last === undefined || findRecorded({ payments: [last] }, payment) !== undefined;
   if (last?.method === "cash" && !isLast && findRecorded(order, payment)) return;
