@@ -44,6 +44,31 @@ test("a live answer from before a payment comes late: nobody is asked for that m
   await expect.poll(due).toBe(2000);
 });
 
+test("an older copy of the data is put back: each order that was changed since is named", async () => {
+  const store = await TodayOrdersStore.open(context);
+  const sync = new TodayOrdersSync(store);
+  const { take } = sync as unknown as { take(...news: unknown[]): Promise<number> };
+  const createdAt = Timestamp.now();
+  const version = (id: string, minutes: number, fields: object) => {
+    const updatedAt = createdAt.toMillis() + minutes * MINUTE;
+    return { id, data: () => ({ createdAt, updatedAt, total: 20, ...fields }) };
+  };
+  const lost: unknown[] = [];
+  addEventListener("ps:v2:today-sync", ({ detail }) => {
+    if (detail.event === "changes_lost") lost.push([detail.payments, detail.changed]);
+  });
+  const newest = [
+    version("paid", 1, { amountPaid: 20 }),
+    version("larger", 1, { total: 25 }),
+    version("voided", 1, { status: "cancelled" }),
+    version("renamed", 1, { customerName: "Ann" }),
+  ];
+  await take.call(sync, newest, "snapshot", "live");
+  const older = newest.map(({ id }) => version(id, 0, {}));
+  await take.call(sync, older, "snapshot", "live");
+  expect(lost).toEqual([[[{ orderId: "paid", cents: 2000 }], ["larger", "voided"]]]);
+});
+
 test("the board has a bill of yesterday with which today's order was merged, and what the live channel misses", async () => {
   const write = (id: string, createdAt: number, order: object) =>
     setDoc(doc(branchCollection("orders"), id), { createdAt: Timestamp.fromMillis(createdAt), ...order });

@@ -17,6 +17,7 @@ import { branchCollection } from "../cloud/branch";
 import { fateOf } from "./find-in-cloud";
 import { moneyOf } from "./rules/money/money";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
+import { stateOf } from "./rules/state";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
@@ -31,14 +32,15 @@ type TodaySyncEvent = { branchCode: string } & (
   | { event: "cloud_applied"; reason: string; count: number }
   /** Orders that the cloud had and has no more, as an older copy of its data was put back. */
   | { event: "orders_lost"; orderIds: string[] }
-  /** Payments that it has no more for the same reason, for orders that it still has. */
-  | { event: "payments_lost"; payments: LostPayment[] }
+  /** What was paid or changed since, of orders that it still has: gone for the same reason. */
+  | ({ event: "changes_lost" } & LostChanges)
   | { event: "refresh_failed"; reason: string; message: string }
 );
 
-interface LostPayment {
-  orderId: string;
-  cents: Cents;
+export interface LostChanges {
+  payments: { orderId: string; cents: Cents }[];
+  /** Orders without such a payment that cost something else before, or were cancelled. */
+  changed: string[];
 }
 
 declare global {
@@ -218,15 +220,15 @@ export class TodayOrdersSync {
         const orders = isLive ? this.withoutDoubtful(all) : all;
         const isNewest = isLive || origin === "read anew";
         if (origin === "read anew") this.forgetVersions(orders);
-        const findLost = isNewest ? this.notePaid(orders) : () => [];
+        const findLost = this.noteKnown(isNewest ? orders : []);
         this.store.upsertFromCloudList(orders, { fromCache, ...(isNewest && { after: this.versions }) });
         if (!isLive && !fromCache)
           for (const { id = "", updatedAt } of orders)
             this.asked.set(id, Math.max(readTime(updatedAt) ?? 0, this.asked.get(id) ?? 0));
-        const payments = findLost();
+        const lost = findLost();
         const { branchCode } = this.store;
-        if (payments.length > 0)
-          announce("ps:v2:today-sync", { branchCode, event: "payments_lost", payments });
+        if (lost.payments.length + lost.changed.length > 0)
+          announce("ps:v2:today-sync", { branchCode, event: "changes_lost", ...lost });
         for (const { id, updatedAt } of isNewest ? orders : []) this.versions.set(id!, readTime(updatedAt));
         count += orders.length;
       }
@@ -270,19 +272,26 @@ export class TodayOrdersSync {
     }
   }
 
-  /** The function given back answers what was paid for those of them that are older than what was known, and is no more. */
-  private notePaid(orders: readonly OrderRow[]): () => LostPayment[] {
-    const paidFor = (orderId: string) => {
+  /** The function given back answers what is no more of those of them that are older than what was known. */
+  private noteKnown(orders: readonly OrderRow[]): () => LostChanges {
+    const look = (orderId: string) => {
       const order = this.store.find({ orderId });
-      return order ? moneyOf(order).paid : 0;
+      const { paid, total } = order ? moneyOf(order) : { paid: 0, total: 0 };
+      return { paid, bill: order && `${stateOf(order)} ${total}` };
     };
     const before = orders
       .filter(({ id, updatedAt }) => (readTime(updatedAt) ?? Infinity) < (this.versions.get(id!) ?? 0))
-      .map(({ id }) => ({ orderId: id!, cents: paidFor(id!) }));
-    return () =>
-      before
-        .map(({ orderId, cents }) => ({ orderId, cents: cents - paidFor(orderId) }))
+      .map(({ id }) => ({ orderId: id!, ...look(id!) }));
+    return () => {
+      const payments = before
+        .map(({ orderId, paid }) => ({ orderId, cents: paid - look(orderId).paid }))
         .filter(({ cents }) => cents > 0);
+      const changed = before
+        .filter(({ orderId, bill }) => bill !== undefined && bill !== look(orderId).bill)
+        .map(({ orderId }) => orderId)
+        .filter((id) => payments.every(({ orderId }) => orderId !== id));
+      return { payments, changed };
+    };
   }
 
   /**

@@ -1,7 +1,8 @@
-import { type Cents, moneyText } from "../../../base/money";
+import { moneyText } from "../../../base/money";
 import { messageOf } from "../../../base/text";
 import { showToast } from "../../../ui/overlays/toast";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import type { LostChanges } from "../../orders/today-sync";
 import { QUEUES, removeTask, tasksOfOrder } from "../../outbox/tasks";
 import { namesOf } from "../../payments/card/names";
 import { sendPayoutsAgain } from "../../payments/payouts";
@@ -29,8 +30,8 @@ export function tellOfLostOrders(): void {
   };
   const work = () => show().catch((error) => showToast(messageOf(error), "error"));
   addEventListener("ps:v2:today-sync", ({ detail }) => {
-    if (detail.event === "payments_lost") {
-      tellOfLostPayments(detail.payments);
+    if (detail.event === "changes_lost") {
+      tellOfLostChanges(detail);
       sendPayoutsAgain();
     }
     // each new connection finds the same lost orders again: a warning that somebody has put away stays away
@@ -55,12 +56,17 @@ function endPayments(orderId: string): void {
   for (const { type, id } of tasks) if (type !== "createPayout") removeTask(QUEUES.payments, id);
 }
 
-function tellOfLostPayments(payments: readonly { orderId: string; cents: Cents }[]): void {
-  const names = payments.map(({ orderId, cents }) => {
+function tellOfLostChanges({ payments, changed }: LostChanges): void {
+  const nameOf = (orderId: string) => {
     const order = findOrder({ orderId });
-    return `#${order ? getDisplayNumber(order) : orderId} (${moneyText(cents)})`;
-  });
-  showPanelWarningBanner(
-    `An older copy of the cloud's data was put back. Paid, and unpaid again: ${names.join(", ")}. Ask nobody to pay twice.`,
-  );
+    return `#${order ? getDisplayNumber(order) : orderId}`;
+  };
+  const paid = payments.map(({ orderId, cents }) => `${nameOf(orderId)} (${moneyText(cents)})`).join(", ");
+  const sentences = [
+    "An older copy of the cloud's data was put back.",
+    paid !== "" && `Paid, and unpaid again: ${paid}. Ask nobody to pay twice.`,
+    changed.length > 0 &&
+      `Changed or voided since, and as before again: ${changed.map(nameOf).join(", ")}. Do that once more.`,
+  ];
+  showPanelWarningBanner(sentences.filter(Boolean).join(" "));
 }
