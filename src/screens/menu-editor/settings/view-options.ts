@@ -75,6 +75,7 @@ export function kioskViewOf(views: readonly View[] | undefined, settings: Record
  */
 export function viewChoice(branch: string, field: string, redraw: () => void) {
   let picked: string | undefined;
+  let last = "";
   return {
     current(
       views: readonly View[] | undefined,
@@ -87,9 +88,11 @@ export function viewChoice(branch: string, field: string, redraw: () => void) {
     /** Fails as a save does, and then the choice is taken back: days later it would undo a newer one. */
     async pick(viewId: string): Promise<void> {
       picked = viewId;
+      last = viewId;
       redraw();
       try {
-        await changeBranchSettings(branch, () => ({ [field]: viewId }));
+        // a slow cloud may come to an earlier choice after the last one
+        await changeBranchSettings(branch, () => (viewId === last ? { [field]: viewId } : undefined));
       } catch (error) {
         // another one may have been chosen since
         if (picked === viewId) picked = undefined;
