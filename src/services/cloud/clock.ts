@@ -1,5 +1,6 @@
 import { type Auth, onIdTokenChanged, type User } from "firebase/auth";
 import { clockSlowBy, noteClockSlowBy, wasClockMoved } from "../../base/clock";
+import { inOneWindow } from "../../base/store";
 import { recordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 
@@ -30,14 +31,20 @@ async function compareClocks(user: User): Promise<void> {
 }
 
 /**
- * Calls when somebody has set the device's clock, or it has slept; again and again until the cloud's time is known. Also now
- * and then while the two differ: it may be the cloud's that was wrong, and was put right since.
+ * Calls when somebody has set the device's clock, or it has slept; again and again until the cloud's time is known. One window
+ * also calls now and then while the two differ: it may be the cloud's that was wrong, and was put right since. All windows hear
+ * the answer, and open their live queries again with each new token.
  */
 function onClockSet(work: () => Promise<unknown> | undefined): void {
   let isWorking = false;
   let lastCall = performance.now();
+  let isAsking = false;
+  inOneWindow("cloud-time", () => {
+    isAsking = true;
+    return () => {};
+  });
   setInterval(async () => {
-    const isDoubtful = clockSlowBy() !== 0 && performance.now() > lastCall + 5 * MINUTE;
+    const isDoubtful = isAsking && clockSlowBy() !== 0 && performance.now() > lastCall + 5 * MINUTE;
     if (isWorking || !(wasClockMoved() || isDoubtful)) return;
     isWorking = true;
     lastCall = performance.now();
