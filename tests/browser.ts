@@ -54,7 +54,7 @@ export async function logIn(page: Page, account: { email: string; password: stri
   await page.getByRole("button", { name: "Login" }).click();
 }
 
-/** On the setup card. The journey before may just have left this device: then the card asks whether it is the same one. */
+/** On the setup card. It asks once more where the journey before has just left this device, or had it at another address. */
 export async function chooseDevice(screen: Pick<Page, "getByRole">, name: string): Promise<void> {
   await screen.getByRole("button", { name }).click();
   const same = screen.getByRole("button", { name: "Use it here" });

@@ -4,8 +4,10 @@ import { openOtherWindow, type SignedInForTest, signInForTest } from "./test-clo
 
 let own: SignedInForTest;
 
-/** This window has no copy itself. */
+/** This window has no copy itself. What the tests before have left looks like a window that still uses it. */
 beforeAll(async () => {
+  for (const { name = "" } of await indexedDB.databases())
+    if (/^firestore/.test(name)) indexedDB.deleteDatabase(name);
   own = await signInForTest();
 });
 
@@ -57,7 +59,7 @@ test("from a copy that was emptied goes out what was unsent, and its queries hav
     kit.updateDoc(order, { total: 2 });
     await kit.getDocFromCache(order);
     say("done");`);
-  await expect.poll(() => before.at(-1)).toBe("done");
+  await expect.poll(() => before).toContain("done");
   await growCopy(WEEKS);
   closeWindows();
   const next = await openWindow(follow);

@@ -66,7 +66,7 @@ test("a ticket that was tried again right before a power cut may be out: the til
   const onDisk = { ...localStorage };
   noteTry({ id: "tried" } as Job);
   const journal = await openRecords("unsent");
-  await expect.poll(async () => (await journal.read("")).size).toBe(1);
+  await expect.poll(async () => [...(await journal.read("")).keys()].join()).toContain("ticketsTriedAgain");
   localStorage.clear();
   Object.assign(localStorage, onDisk);
   await recoverUnsentWork();

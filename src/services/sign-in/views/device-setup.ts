@@ -109,9 +109,11 @@ export function deviceSetupView(on: Exits & { bound: () => Promise<void> }, redr
   const choose = async (device: DeviceRecord) => {
     if (isMissing(device)) showToast(NOT_INSTALLED);
     if (choosing || isMissing(device)) return;
-    if (worksElsewhere(device) && !(await askConfirm(SAME_DEVICE))) return;
     const address = textOf(device.runtimeOrigin) || location.origin;
-    if (address !== location.origin && !(await askConfirm(movedFrom(address)))) return;
+    const moved = address === location.origin ? undefined : movedFrom(address);
+    // one that is at work sends by itself what it has
+    const question = worksElsewhere(device) ? SAME_DEVICE : moved;
+    if (question && !(await askConfirm(question))) return;
     choosing = device;
     error = "";
     redraw();
