@@ -83,6 +83,9 @@ function timeOf(shell: Page, tap: Tap): Promise<number> {
           layout.observe(document.body);
         });
       });
+    // a finger lies on the glass for a moment, and the screen is to come when it lets go
+    tapped.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    await new Promise((next) => setTimeout(next, 80));
     const begin = performance.now();
     tapped.click();
     while (!(await isInNextFrame())) {

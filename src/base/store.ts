@@ -1,7 +1,6 @@
 import { runIfFree, runInTurn } from "./held-names";
 import { createSignal } from "./signal";
 import { MINUTE } from "./time";
-import { delay } from "./wait";
 
 /**
  * The small store of the device (localStorage), shared by all its screens: settings, drafts, queues. The only
@@ -144,12 +143,13 @@ function holdIfFree(name: string, end = () => new Promise<void>(() => {})): Prom
 }
 
 /**
- * Whether this window asks first. It then has the name until the others have surely read what it has stored. Only the browser
- * is asked, never another window, so a tap can wait for it: where it has no locks, everybody is the first.
+ * Whether this window asks first. It then has the name until `end`, which comes when the others have surely read what it has
+ * stored. Only the browser is asked, never another window, so a tap can wait for it: where it has no locks, everybody is the
+ * first.
  */
-export async function isFirst(name: string): Promise<boolean> {
+export async function isFirst(name: string, end: () => Promise<void>): Promise<boolean> {
   if (typeof navigator !== "object" || !navigator.locks) return true;
-  return holdIfFree(name, () => delay(5_000));
+  return holdIfFree(name, end);
 }
 
 const MOST_WINDOWS = 9;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SECOND } from "../../base/time";
-import { claimDisplayNumber, takeLocalDisplayNumber } from "./display-counter";
+import { claimDisplayNumber, claimEarly, takeLocalDisplayNumber } from "./display-counter";
 
 beforeEach(() => {
   localStorage.clear();
@@ -19,6 +19,14 @@ test("orders taken in the same moment in two windows get a number each, and none
   localStorage.setItem(key, first.replace(/"counter":\d+/, '"counter":1'));
   vi.advanceTimersByTime(SECOND);
   expect(takeLocalDisplayNumber(now)).toBe("4");
+});
+
+test("a finger that takes no order after all leaves no number out", async () => {
+  const now = Date.now();
+  takeLocalDisplayNumber(now, 40);
+  claimEarly();
+  claimEarly();
+  expect(takeLocalDisplayNumber(now, await claimDisplayNumber())).toBe("41");
 });
 
 test("the last order before midnight does not begin the new day's numbers again", () => {

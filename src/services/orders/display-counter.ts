@@ -3,6 +3,7 @@ import { readNumber } from "../../base/money";
 import { isFirst, readJson, type Stored, writeJson } from "../../base/store";
 import { asRecord } from "../../base/text";
 import { dayKey, SECOND } from "../../base/time";
+import { delay } from "../../base/wait";
 import { branchKey } from "../identity/branch-key";
 import { panelSequenceOf } from "./rules/numbers";
 import type { OrderRow } from "./rules/order-row";
@@ -15,14 +16,56 @@ const CLOUD_SEQUENCE = "ps:lastCloudDisplaySeq:v1";
 const nextNumber = (now: number) =>
   Math.max(readToday(COUNTER, "counter", now), readToday(CLOUD_SEQUENCE, "seq", now)) + 1;
 
+/** So long other windows may not have read yet which number was given here. */
+const UNREAD = 5 * SECOND;
+
+interface Touch {
+  at: number;
+  /** What was claimed for it. */
+  number: Promise<number>;
+}
+
+/** The last finger on a button that takes an order, until it has taken one. */
+let early: Touch | undefined;
+
+/**
+ * For a finger that comes down on such a button: when it lets go, the browser has answered, and the next screen comes a frame
+ * earlier. Where it takes no order after all, the next one has the same number.
+ */
+export function claimEarly(): void {
+  const at = performance.now();
+  if (early) {
+    early.at = at;
+    return;
+  }
+  const end = async () => {
+    for (let left = UNREAD; left > 0; left = touch.at + UNREAD - performance.now()) await delay(left);
+    if (early === touch) early = undefined;
+  };
+  const touch: Touch = { at, number: claimNext(end) };
+  early = touch;
+}
+
 /**
  * Takes the next number for an order that is surely taken now, else the number is left out. Two windows that are tapped in
  * one moment do not hear of each other's number in time.
  */
 export async function claimDisplayNumber(): Promise<number> {
+  const touch = early;
+  early = undefined;
+  if (touch) {
+    touch.at = performance.now();
+    const number = await touch.number;
+    // another window may have gone on from there
+    if (number >= nextNumber(currentTime())) return number;
+  }
+  return claimNext();
+}
+
+async function claimNext(end = () => delay(UNREAD)): Promise<number> {
   const now = currentTime();
   let number = nextNumber(now);
-  while (!(await isFirst(`${branchKey(COUNTER)}:${dayKey(now)}:${number}`))) number++;
+  while (!(await isFirst(`${branchKey(COUNTER)}:${dayKey(now)}:${number}`, end))) number++;
   return number;
 }
 

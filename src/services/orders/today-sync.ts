@@ -10,6 +10,7 @@ import {
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import type { Cents } from "../../base/money";
+import { pause } from "../../base/pause";
 import { messageOf } from "../../base/text";
 import { dayKey, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
@@ -91,6 +92,11 @@ export class TodayOrdersSync {
       // a live query that is up to date has nothing to add, unless it finds none at all
       if (!this.isCurrent || this.store.listForRender().length === 0) this.refreshNow({ reason });
     };
+    // what has just taken the focus is drawn first: to count hundreds of orders would hold it up
+    const lookInPause = async (event: Event) => {
+      await pause();
+      if (this.endings.length > 0) lookAgain(event);
+    };
     const followNewDay = ({ detail }: WindowEventMap["ps:v2:today-store"]) => {
       if (detail.event === "day_rollover") this.follow();
     };
@@ -104,12 +110,12 @@ export class TodayOrdersSync {
       this.requests.askForSuccessors();
     }, MINUTE);
     addEventListener("online", lookAgain);
-    addEventListener("focus", lookAgain);
+    addEventListener("focus", lookInPause);
     addEventListener("ps:v2:today-store", followNewDay);
     this.endings = [
       () => clearInterval(settle),
       () => removeEventListener("online", lookAgain),
-      () => removeEventListener("focus", lookAgain),
+      () => removeEventListener("focus", lookInPause),
       () => removeEventListener("ps:v2:today-store", followNewDay),
       () => this.endLive?.(),
     ];

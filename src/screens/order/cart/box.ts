@@ -13,7 +13,7 @@ import { changeDiscount } from "../dialogs/discount";
 import { openNoteOf } from "../dialogs/note";
 import { openReadyTime } from "../dialogs/ready-time";
 import { canHaveMore, takeOffOption } from "../quick/levels";
-import { BUTTONS, checkout, sendToKitchen } from "../session/checkout";
+import { BUTTONS, checkout, expectOrder, sendToKitchen } from "../session/checkout";
 import { getReadyAt } from "../session/details";
 import { clearByTap, leaveScreen } from "../session/leave";
 import { cart, change, getState, onDraw } from "../state";
@@ -142,7 +142,7 @@ function actions() {
   const isFramed = parent !== window;
   const isEmpty = cart.lines.length === 0;
   const action = (id: string, look: string, label: string, onTap: () => void, drawing?: SignName) =>
-    html`<button type="button" id=${id} class=${look} aria-disabled=${isEmpty && look !== "back" && !isEdit ? "true" : nothing} @click=${() => onTap()}>
+    html`<button type="button" id=${id} class=${look} aria-disabled=${isEmpty && look !== "back" && !isEdit ? "true" : nothing} @pointerdown=${look in BUTTONS ? expectOrder : nothing} @click=${() => onTap()}>
       ${drawing ? sign(drawing) : nothing}${label}
     </button>`;
   return html`<div class="cart-actions">

@@ -5,7 +5,7 @@ import { sendMessage } from "../../../services/frames/frames";
 import type { QuickPicks } from "../../../services/menu/rules/quick/quick-choices";
 import { leftOutText } from "../../../services/menu/rules/quick/quick-missing";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
-import { claimDisplayNumber } from "../../../services/orders/display-counter";
+import { claimDisplayNumber, claimEarly } from "../../../services/orders/display-counter";
 import { handOver, type TakenOrder } from "../../../services/orders/hand-over";
 import { getKitchenLeadTime } from "../../../services/orders/ready-time";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
@@ -33,6 +33,11 @@ export const sendToKitchen = () => finish("kitchen");
 type Way = "checkout" | "kitchen";
 
 export const BUTTONS: Record<Way, string> = { checkout: "Checkout", kitchen: "Kitchen" };
+
+/** A finger comes down on one of these buttons. */
+export function expectOrder(): void {
+  if (getState().session.mode === "new" && cart.lines.length > 0) claimEarly();
+}
 
 let isFinishing = false;
 

@@ -78,9 +78,10 @@ export function createOverlay(options: OverlayOptions): Overlay {
     if (!uncover || layer.classList.contains("open")) return;
     layer.classList.add("open");
     layer.inert = false;
+    // before the focus, for which the browser lays out all that has changed
+    ignoreSecondTap();
     frame.focus();
     freeBoard = keepFocusFromBoard(frame);
-    ignoreSecondTap();
   };
   const tell = () => {
     // it has heard what it is opened for before anybody sees it
