@@ -43,13 +43,16 @@ test.each([
   ["one copy of two came out, so the cook has it", [false, true], true],
   ["no copy came out", [false, false], false],
 ])("a ticket is told as missing only when no paper came: %s", async (_, answers, success) => {
-  const answer = vi.fn();
-  for (const isPrinted of answers) answer.mockResolvedValueOnce(Response.json({ success: isPrinted }));
-  vi.stubGlobal("fetch", answer);
+  const { fetch } = globalThis;
+  const left = [...answers];
+  // the cloud is asked meanwhile, too
+  const printOrAsk: typeof fetch = async (address, options) =>
+    String(address).includes(":17810/") ? Response.json({ success: left.shift() }) : fetch(address, options);
+  vi.stubGlobal("fetch", printOrAsk);
   onTestFinished(() => void vi.unstubAllGlobals());
   const grill = { id: "grill", copies: 2, connectionType: "network", ipAddress: "192.168.1.60" };
   takeKitchenPrinters({ kitchenPrintV2Printers: [grill] });
   const ticket = printToPrinter({ items: [{ name: "Burger" }] }, getKitchenPrinters()[0]);
   expect(await ticket).toMatchObject({ success });
-  expect(answer).toHaveBeenCalledTimes(2);
+  expect(left).toEqual([]);
 });
