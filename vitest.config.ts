@@ -4,6 +4,9 @@ import { findChromium } from "./tests/chromium.ts";
 import { LongestFirst } from "./tests/longest-first.ts";
 import { PATIENCE } from "./tests/patience.ts";
 
+/** The gate must not refuse what a stalled machine has slowed. Everywhere else a failure shows at once. */
+const retry = process.env.CI ? 1 : 0;
+
 const shared = {
   exclude: ["**/node_modules/**", "**/dist/**"],
   // a busy machine takes longer than the runner's own second; what is there is found at once all the same
@@ -54,6 +57,7 @@ export default defineConfig({
           globalSetup: "./tests/local-cloud.ts",
           setupFiles: "./tests/new-device.ts",
           testTimeout: 90_000,
+          retry,
           browser: {
             enabled: true,
             headless: true,
@@ -76,8 +80,7 @@ export default defineConfig({
           maxWorkers: "100%",
           // loading the cloud anew for each file took an eighth of all work; each starts one of its own all the same
           isolate: false,
-          // the gate must not refuse what a stalled machine has slowed; everywhere else a failure shows at once
-          retry: process.env.CI ? 1 : 0,
+          retry,
           sequence: { groupOrder: 1 },
           expect: { poll: { timeout: PATIENCE } },
           // the longer: a wait that ends first says what for

@@ -20,6 +20,8 @@ const nextNumber = (now: number) =>
 const UNREAD = 5 * SECOND;
 
 interface Touch {
+  day: string;
+  /** By `performance.now()`. */
   at: number;
   /** What was claimed for it. */
   number: Promise<number>;
@@ -42,7 +44,7 @@ export function claimEarly(): void {
     for (let left = UNREAD; left > 0; left = touch.at + UNREAD - performance.now()) await delay(left);
     if (early === touch) early = undefined;
   };
-  const touch: Touch = { at, number: claimNext(end) };
+  const touch: Touch = { day: dayKey(currentTime()), at, number: claimNext(end) };
   early = touch;
 }
 
@@ -56,8 +58,9 @@ export async function claimDisplayNumber(): Promise<number> {
   if (touch) {
     touch.at = performance.now();
     const number = await touch.number;
-    // another window may have gone on from there
-    if (number >= nextNumber(currentTime())) return number;
+    const now = currentTime();
+    // another window may have gone on from there, or a new day has begun with number 1
+    if (touch.day === dayKey(now) && number >= nextNumber(now)) return number;
   }
   return claimNext();
 }
