@@ -11,7 +11,7 @@ import { readMatches } from "../../services/cloud/records";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { readCounters } from "../../services/kitchen-print/counters";
 import type { Job } from "../../services/kitchen-print/jobs/open-jobs";
-import { queueJob } from "../../services/kitchen-print/jobs/queue";
+import { queueJobs } from "../../services/kitchen-print/jobs/queue";
 import { enqueuePrintOrder } from "../../services/kitchen-print/print";
 import {
   areKitchenPrintersKnown,
@@ -47,6 +47,15 @@ export interface Kitchen {
   jobs: readonly Job[];
   /** Why nobody gets its tickets now. */
   trouble: string;
+}
+
+interface Ticket {
+  /** The id of its job. */
+  id: string;
+  order: PrintedOrder;
+  printer: KitchenPrintV2Printer;
+  reason: string;
+  copies?: number | undefined;
 }
 
 /** What is sent into an outage holds up all other tickets. It is asked for again, and comes once. */
@@ -151,27 +160,47 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       return true;
     };
     let isSilent = false;
+    const tellLacking = ({ id, name }: KitchenPrintV2Printer, reason: string) =>
+      troubles.set(id, `${name} has not got its ticket: ${reason}`);
     const askFor = async ({ of, missing }: (typeof wanted)[number]) => {
-      /** The station that lacks a ticket of the order, and so gets no later one of it. */
-      let lacking: KitchenPrintV2Printer | undefined;
-      for (const { printer, order, number } of missing) {
-        // the next look is for what has changed meanwhile, too
-        if (isSilent || printer === lacking || overtaken.has(of) || !kitchen.orders?.includes(of)) continue;
+      let left = missing.map((ticket) => ({
+        ...ticket,
+        id: `${orderIdOf(of)}_${ticket.printer.id}_${ticket.number}`,
+        reason: "kitchen_auto",
+      }));
+      const leaveOut = (printers: readonly KitchenPrintV2Printer[]) => {
+        left = left.filter(({ printer }) => !printers.includes(printer));
+      };
+      const unprinted = left.map(({ printer }) => printer).filter((printer) => !counterOf(printer));
+      for (const printer of unprinted) tellLacking(printer, nobodyPrints(printer));
+      leaveOut(unprinted);
+      // the next look is for what has changed meanwhile, too
+      while (left.length > 0 && !isSilent && !overtaken.has(of) && kitchen.orders?.includes(of)) {
+        // each printer gets its tickets in turn, and all get theirs together: where a station's printer is replaced in between,
+        // the new one would take for told what the main one was asked for
+        const next = left.filter(
+          ({ printer }, at) => left.findIndex((one) => one.printer === printer) === at,
+        );
         try {
           // another page may just have asked for the dishes of a bill, by the order that they come from
-          if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) continue;
-          const id = `${orderIdOf(of)}_${printer.id}_${number}`;
-          if (await ask(id, order, { printer, reason: "kitchen_auto" })) continue;
+          if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) return;
+          const known = await ask(next);
+          if (known.length === 0) {
+            left = left.filter((ticket) => !next.includes(ticket));
+            continue;
+          }
           // another page was quicker, or the first tickets of an order that was put off are days old
-          if (await isOvertaken(of)) continue;
-          const sentence = `${printer.name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`;
-          troubles.set(printer.id, sentence);
-          lacking = printer;
+          if (await isOvertaken(of)) return;
+          for (const { id, name } of known)
+            troubles.set(id, `${name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`);
+          // nor do they get a later one of the order
+          leaveOut(known);
         } catch (error) {
           const reason = messageOf(error);
-          troubles.set(printer.id, `${printer.name} has not got its ticket: ${reason}`);
+          for (const { printer } of next) tellLacking(printer, reason);
           // by the time that the cloud answers again there may be something else to cook
           isSilent ||= reason === NO_ANSWER;
+          return;
         }
       }
     };
@@ -191,18 +220,19 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
         : [...troubles.values()].join(" ");
     draw(kitchen);
   };
-  const ask = async (
-    id: string,
-    order: PrintedOrder,
-    { printer, reason, copies }: { printer: KitchenPrintV2Printer; reason: string; copies?: number },
-  ): Promise<boolean> => {
-    const { counter: target } = whoPrints(printer, counters);
-    if (!target) throw new Error(`No counter prints "${printer.name}". Tick it in Settings, Printer Setup.`);
-    const job = jobFor(order, { printer, reason, copies, from: own.id, target: target.id });
-    const isNew = await queueJob(id, job, PATIENCE);
+  const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
+  /** Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. */
+  const ask = async (tickets: readonly Ticket[]): Promise<KitchenPrintV2Printer[]> => {
+    const jobs = tickets.map((ticket): [string, ReturnType<typeof jobFor>] => {
+      const target = counterOf(ticket.printer);
+      if (!target) throw new Error(nobodyPrints(ticket.printer));
+      return [ticket.id, jobFor(ticket, { from: own.id, target: target.id })];
+    });
+    const known = await queueJobs(new Map(jobs), PATIENCE);
     // the live news come later: an order that is split meanwhile would be cooked twice
-    if (isNew) know([{ ...job, id, status: "pending", requestedAt: undefined }]);
-    return isNew;
+    if (known.length === 0)
+      know(jobs.map(([id, job]) => ({ ...job, id, status: "pending", requestedAt: undefined })));
+    return tickets.filter(({ id }) => known.includes(id)).map(({ printer }) => printer);
   };
 
   // one look at a time: the next one knows what this one has asked for
@@ -244,7 +274,8 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   // a ticket that is asked for by hand is one more of the same
   window.enqueueKitchenKv2PrintJob = async (order, { printer, reason, copies }) => {
     await findCountersFor([printer]);
-    return ask(timedId("again"), { ...order, __kitchenReceiptCopy: true }, { printer, reason, copies });
+    const again = { ...order, __kitchenReceiptCopy: true };
+    await ask([{ id: timedId("again"), order: again, printer, reason, copies }]);
   };
   window._printKitchenOrderUnified = async (order, options) => {
     const { success, errors = [], error } = await enqueuePrintOrder(order, options);
@@ -302,21 +333,12 @@ async function readJobsOf(orderIds: readonly string[]): Promise<Job[]> {
   return found.flat().map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
 }
 
+const nobodyPrints = ({ name }: KitchenPrintV2Printer) =>
+  `No counter prints "${name}". Tick it in Settings, Printer Setup.`;
+
 function jobFor(
-  order: PrintedOrder,
-  {
-    printer,
-    reason,
-    copies,
-    from,
-    target,
-  }: {
-    printer: KitchenPrintV2Printer;
-    reason: string;
-    copies: number | undefined;
-    from: string;
-    target: string;
-  },
+  { order, printer, reason, copies }: Ticket,
+  { from, target }: { from: string; target: string },
 ) {
   const orderPayload = sanitizeTicketForPrintJob(order);
   return {

@@ -13,19 +13,29 @@ type NewJob = Omit<PrintJob, "status" | "requestedAt">;
  * is queued, and from however many pages. Answers whether it is new.
  */
 export async function queueJob(id: string, job: NewJob, limit?: number): Promise<boolean> {
-  // the other device stands where this one does
-  const reference = recordAt(`${branchCollection("printJobs", findHomeBranch()).path}/${id}`);
-  let isOnItsWay = false;
+  return (await queueJobs(new Map([[id, job]]), limit)).length === 0;
+}
+
+/** The same for several jobs: all of them, or none. Answers the ids of those that had been queued before; then it is none. */
+export async function queueJobs(jobs: ReadonlyMap<string, NewJob>, limit?: number): Promise<string[]> {
+  // the other devices stand where this one does
+  const { path } = branchCollection("printJobs", findHomeBranch());
+  let areOnTheirWay = false;
   const queue = changeRecords(async (transaction) => {
-    if ((await transaction.get(reference)).exists()) return false;
-    // the database refuses fields without a value
-    const fields = Object.fromEntries(Object.entries(job).filter(([, value]) => value !== undefined));
-    transaction.set(reference, { ...fields, status: "pending", requestedAt: serverTimestamp() });
-    isOnItsWay = true;
-    return true;
+    const found = await Promise.all([...jobs.keys()].map((id) => transaction.get(recordAt(`${path}/${id}`))));
+    const known = found.filter((document) => document.exists()).map(({ id }) => id);
+    if (known.length > 0) return known;
+    for (const [id, job] of jobs) {
+      // the database refuses fields without a value
+      const fields = Object.fromEntries(Object.entries(job).filter(([, value]) => value !== undefined));
+      const times = { status: "pending", requestedAt: serverTimestamp() };
+      transaction.set(recordAt(`${path}/${id}`), { ...fields, ...times });
+    }
+    areOnTheirWay = true;
+    return [];
   }, limit);
   return queue.catch((error) => {
-    if (!isOnItsWay || messageOf(error) !== NO_ANSWER) throw error;
+    if (!areOnTheirWay || messageOf(error) !== NO_ANSWER) throw error;
     throw new MaybeQueuedError(NO_ANSWER, { cause: error });
   });
 }
