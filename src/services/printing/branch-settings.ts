@@ -94,11 +94,14 @@ export function subscribeBranchSettingsFromCloud(branch: string, onChange = tell
 const RETRY_AFTER = 10 * SECOND;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
-/** Until the cloud has what has waited: no other news may come for hours. */
 async function catchUp(branch: string): Promise<void> {
+  if (loadSharing().waiting.length > 0) await inTurn(() => sendWaiting(branch));
+  tryAgainLater(branch);
+}
+
+/** Until the cloud has what waits: news may not come for hours, and a short outage brings none at all. */
+function tryAgainLater(branch: string): void {
   clearTimeout(nextTry);
-  if (loadSharing().waiting.length === 0) return;
-  await inTurn(() => sendWaiting(branch));
   if (loadSharing().waiting.length > 0) nextTry = setTimeout(() => catchUp(branch), RETRY_AFTER);
 }
 
@@ -134,7 +137,9 @@ export async function writeBranchSettingsToCloud({
   // also what has waited so far: it holds the same printers
   changeSharing({ waiting: [...new Set([...loadSharing().waiting, ...targets])] });
   // the other branches get these printers whatever they had
-  return inTurn(() => send(active, targets, (code) => code !== active));
+  const outcome = await inTurn(() => send(active, targets, (code) => code !== active));
+  tryAgainLater(active);
+  return outcome;
 }
 
 /**
