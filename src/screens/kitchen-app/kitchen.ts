@@ -205,7 +205,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       }
     };
     await findCountersFor(wanted.flatMap(({ missing }) => missing.map(({ printer }) => printer)));
-    // after an outage a dozen orders come at once, and each ticket takes two requests
+    // after an outage a dozen orders come at once, and each takes two trips to the cloud
     const isBill = ({ of }: (typeof wanted)[number]) => sourcesOf(of).length > 0;
     const waiting = wanted.filter((each) => !isBill(each));
     const askInTurn = async () => {
