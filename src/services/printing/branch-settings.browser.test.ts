@@ -144,6 +144,15 @@ test("the first counter that gets a printer gives the branch its list", async ()
     ),
   });
 
+  // replaced in an outage that is over before the page has noticed it
+  await own.setFaults({ connection: "closed" });
+  storeOwnPrinter({ ...DEFAULT_PRINTER_CONFIG, printerName: "New" });
+  await saveCounterPrinter(own.branch);
+  await own.setFaults({});
+  await expect
+    .poll(async () => (await askBranchSettings(own.branch)).psPrinterProfilesV1, { timeout: 60_000 })
+    .toContainEqual(expect.objectContaining({ id: "panel_front", printerName: "New" }));
+
   // another computer works as this counter: corrected by each other, the two would never end
   const theirs = [{ id: "panel_front", printerName: "Back office" }];
   await setDoc(settings(), { psPrinterProfilesV1: theirs }, { merge: true });

@@ -1,10 +1,12 @@
 import { messageOf, recordOf } from "../../base/text";
+import { SECOND } from "../../base/time";
 import {
   type BranchSettings,
   changeBranchSettings,
   entries,
   type SettingsPatch,
 } from "../cloud/branch-settings";
+import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { stableSig } from "../menu/rules/signature";
 import { loadOwnPrinter } from "./own-printer";
@@ -14,11 +16,16 @@ import { loadSetting, storeSetting } from "./settings-store";
 /** This counter's printer as the branch has last had it from here. */
 const GIVEN = "zel:printer:ownGiven:v1";
 
+const RETRY_AFTER = 10 * SECOND;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
 /**
  * Brings this counter's own printer into the branch's list, and changes nothing else there: two counters that are set up
- * in the same minute both stand in it. Without a connection the next news of the branch brings it.
+ * in the same minute both stand in it. Without a connection it is tried again until the branch has it: a short outage brings
+ * no news that would do so.
  */
 export async function shareOwnPrinter(branch: string, known?: BranchSettings): Promise<void> {
+  clearTimeout(nextTry);
   const own = loadOwnPrinter();
   if (!own) return;
   const isGiven = loadSetting(GIVEN) === stableSig(own);
@@ -29,6 +36,8 @@ export async function shareOwnPrinter(branch: string, known?: BranchSettings): P
     if (!isGiven) storeSetting(GIVEN, stableSig(own), "that the branch has this counter's printer");
   } catch (error) {
     console.warn("[PRINTER] The branch does not have this counter's printer yet:", messageOf(error));
+    if (!isGiven && isLikelyTransientNetworkError(error))
+      nextTry = setTimeout(shareOwnPrinter, RETRY_AFTER, branch);
   }
 }
 
