@@ -6,7 +6,7 @@ import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
 import { startKitchen } from "./kitchen";
 
-test("a station without a counter keeps no other one waiting, and an order for later is cooked in time", async () => {
+test("a station that no till prints keeps no other one waiting, and an order for later is cooked in time", async () => {
   const { uid, branch } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const put = (path: string, fields: object) => {
@@ -63,13 +63,16 @@ test("a station without a counter keeps no other one waiting, and an order for l
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
   const putOff = [1, 2, 3].map((number) => `put off_kitchen_${number}`);
   const lost = ["lost_fryer_1", "lost_kitchen_2"];
+  const forAnyTill = ["earlier", "lost", "now", "put off", "yesterday"].map((id) => `${id}_bar_1`);
   await expect
     .poll(asked)
-    .toEqual(["earlier_kitchen_1", ...lost, "now_kitchen_1", ...putOff, "yesterday_kitchen_1"]);
+    .toEqual(
+      ["earlier_kitchen_1", ...forAnyTill, ...lost, "now_kitchen_1", ...putOff, "yesterday_kitchen_1"].sort(),
+    );
   await expect
     .poll(() => state.trouble)
     .toBe(
-      'Bar has not got its ticket: No counter prints "Bar". Tick it in Settings, Printer Setup. Kitchen lacks a ticket of #lost: print it below.',
+      'Kitchen lacks a ticket of #lost: print it below. Bar has not got its ticket: No counter prints "Bar". Tick it in Settings, Printer Setup.',
     );
 
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
@@ -80,7 +83,17 @@ test("a station without a counter keeps no other one waiting, and an order for l
   await order("later", 0);
   await expect
     .poll(asked)
-    .toEqual(["earlier_kitchen_1", "later_kitchen_1", ...lost, ...putOff, "yesterday_kitchen_1"]);
+    .toEqual(
+      [
+        "earlier_kitchen_1",
+        ...forAnyTill,
+        "later_bar_1",
+        "later_kitchen_1",
+        ...lost,
+        ...putOff,
+        "yesterday_kitchen_1",
+      ].sort(),
+    );
 
   const orders = () => state.orders?.map(({ id }) => id);
   expect(orders()).toContain("now");

@@ -23,6 +23,7 @@ import {
   orderNumberText,
   type PrintJob,
   sanitizeTicketForPrintJob,
+  waitsForTill,
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import {
@@ -31,7 +32,7 @@ import {
   originsOf,
   startOfCooking,
 } from "../../services/kitchen-print/rules/to-cook";
-import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
+import { printersFor, whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { sourcesOf } from "../../services/orders/rules/successors";
@@ -171,9 +172,6 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       const leaveOut = (printers: readonly KitchenPrintV2Printer[]) => {
         left = left.filter(({ printer }) => !printers.includes(printer));
       };
-      const unprinted = left.map(({ printer }) => printer).filter((printer) => !counterOf(printer));
-      for (const printer of unprinted) tellLacking(printer, nobodyPrints(printer));
-      leaveOut(unprinted);
       // the next look is for what has changed meanwhile, too
       while (left.length > 0 && !isSilent && !overtaken.has(of) && kitchen.orders?.includes(of)) {
         // each printer gets its tickets in turn, and all get theirs together: where a station's printer is replaced in between,
@@ -214,6 +212,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
     // a bill goes by what was asked for the orders that it was made of
     for (const bill of wanted.filter(isBill)) await askFor(bill);
+    for (const job of kitchen.jobs.filter((each) => waitsForTill(each, now))) {
+      for (const printer of printersFor(job, printers))
+        if (!counterOf(printer)) tellLacking(printer, nobodyPrints(printer));
+    }
     kitchen.trouble =
       areKitchenPrintersKnown() && printers.length === 0
         ? "No kitchen printer yet: choose one at a counter, in Settings, Printer Setup."
@@ -223,11 +225,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
   /** Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. */
   const ask = async (tickets: readonly Ticket[]): Promise<KitchenPrintV2Printer[]> => {
-    const jobs = tickets.map((ticket): [string, ReturnType<typeof jobFor>] => {
-      const target = counterOf(ticket.printer);
-      if (!target) throw new Error(nobodyPrints(ticket.printer));
-      return [ticket.id, jobFor(ticket, { from: own.id, target: target.id })];
-    });
+    const jobs = tickets.map((ticket): [string, ReturnType<typeof jobFor>] => [
+      ticket.id,
+      jobFor(ticket, { from: own.id, target: counterOf(ticket.printer)?.id }),
+    ]);
     const known = await queueJobs(new Map(jobs), PATIENCE);
     // the live news come later: an order that is split meanwhile would be cooked twice
     if (known.length === 0)
@@ -274,6 +275,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   // a ticket that is asked for by hand is one more of the same
   window.enqueueKitchenKv2PrintJob = async (order, { printer, reason, copies }) => {
     await findCountersFor([printer]);
+    if (!counterOf(printer)) throw new Error(nobodyPrints(printer));
     const again = { ...order, __kitchenReceiptCopy: true };
     await ask([{ id: timedId("again"), order: again, printer, reason, copies }]);
   };
@@ -338,7 +340,7 @@ const nobodyPrints = ({ name }: KitchenPrintV2Printer) =>
 
 function jobFor(
   { order, printer, reason, copies }: Ticket,
-  { from, target }: { from: string; target: string },
+  { from, target }: { from: string; target: string | undefined },
 ) {
   const orderPayload = sanitizeTicketForPrintJob(order);
   return {
@@ -349,7 +351,7 @@ function jobFor(
     requestedByDeviceId: from,
     requestedByMode: "kitchen",
     reason,
-    targetDeviceId: target,
+    ...(target ? { targetDeviceId: target } : { isForAnyTill: true as const }),
     ...(orderPayload && { orderPayload }),
     printEngine: "kv2",
     kv2PrinterId: printer.id,

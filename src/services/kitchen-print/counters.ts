@@ -75,6 +75,6 @@ export async function findUnprinted(): Promise<KitchenPrintV2Printer[]> {
   const counters = await readOtherCounters(await readDevices());
   return getKitchenPrinters().filter((printer) => {
     const { counter, troubles } = whoPrints(printer, counters);
-    return !counter?.isTill && troubles.length > 0;
+    return !counter && troubles.length > 0;
   });
 }

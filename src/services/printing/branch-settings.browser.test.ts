@@ -92,8 +92,8 @@ test("a save goes out only on the settings that it was made from, also when it w
   stop();
 
   for (const [theirs, answer, kitchen] of [
-    ["fryer", "Keep", "fryer"],
-    ["grill", "Replace", "wok"],
+    ["fryer", "The other one's", "fryer"],
+    ["grill", "This device's", "wok"],
   ] as const) {
     await setDoc(settings(), { psPrinterRoutesV1: { kitchen: theirs } }, { merge: true });
     const saving = save("wok");

@@ -223,11 +223,12 @@ async function send(
 }
 
 async function decide(active: string, changed: string[]): Promise<Outcome> {
+  const where = changed.every((code) => code === active) ? "this branch" : changed.join(", ");
   const mayReplace = await askConfirm({
     title: "Two devices have changed the printers",
-    message: `Another device has changed the printers of ${changed.join(", ")} since this one last heard of them. Replace its settings by those of this device?`,
-    confirmLabel: "Replace",
-    cancelLabel: "Keep",
+    message: `Another device has changed the printers of ${where} since this one last heard of them. Whose settings are to hold?`,
+    confirmLabel: "This device's",
+    cancelLabel: "The other one's",
     dangerous: true,
     ignoreEscape: true,
   });

@@ -46,6 +46,16 @@ test("a ticket of a printer that the till does not print waits, and the till say
   stop();
 });
 
+test("a ticket for a station that no till prints comes out as soon as somebody ticks the station", async () => {
+  const forNobody = { status: "pending", targetDeviceId: "", isForAnyTill: true };
+  const { till, stop } = await loadTill("for any till", { prints: "bar", ...forNobody });
+  await expect.poll(() => till.told?.sentence).toContain("No counter prints grill. Tick it");
+  const bindings = [{ printerId: "bar" }, { printerId: "grill" }];
+  await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
+  await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
+  stop();
+});
+
 test.each([
   { name: "it failed before the till was loaded anew", status: "error", targetDeviceId: "till" },
   { name: "it failed where its printer stood before", status: "error", targetDeviceId: "older" },

@@ -21,8 +21,16 @@ import {
   kitchenPrintersChanged,
 } from "../printers";
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
-import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
-import { type Counter, canPrint, canTakeOver, offSince, stationsFor, whoPrints } from "../rules/who-prints";
+import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId, waitsForTill } from "../rules/job";
+import {
+  type Counter,
+  canPrint,
+  canTakeOver,
+  offSince,
+  printsUnasked,
+  stationsFor,
+  whoPrints,
+} from "../rules/who-prints";
 import { BROKEN_OFF, consumeJobs } from "./consumer";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 import { tellCloud } from "./tell-cloud";
@@ -68,14 +76,15 @@ export function startPanelPrintJobs(branch: string): () => void {
       canPrint(job, getKitchenPrinters(), findOwnBindings());
     /** The other computer that is this device now has its printers: this one takes what is left lying there. */
     const isLeftLying = (job: Job) => ageOf(job, currentTime()) > MINUTE;
+    const isForThis = (job: Job) =>
+      textOf(job.targetDeviceId) === deviceId ||
+      (waitsForTill(job, currentTime()) && printsUnasked(job, getKitchenPrinters(), findOwnBindings()));
     const takes = (job: Job) =>
-      textOf(job.targetDeviceId) === deviceId &&
-      isPrintedHere(job) &&
-      (isOtherComputer() === false || isLeftLying(job));
+      isForThis(job) && isPrintedHere(job) && (isOtherComputer() === false || isLeftLying(job));
     /** No other till has begun with the ticket, or one that has gone off for good: after a start it would have said so. */
     const isLeftElsewhere = (job: Job) =>
       (job.status === "pending" || currentTime() - (readTime(job.claimedAt) ?? 0) > 2 * MINUTE) &&
-      textOf(job.targetDeviceId) !== deviceId &&
+      !isForThis(job) &&
       canTakeOver(job, getKitchenPrinters(), findOwnBindings());
     const isHere = (job: Job) => (findCounter(job)?.id ?? textOf(job.targetDeviceId)) === deviceId;
     const consumer = consumeJobs({
@@ -235,6 +244,10 @@ function watchMissingTickets({
     if (isLeftAlone(job)) {
       return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
     }
+    if (waitsForTill(job, currentTime()) && !isAboutToPrint(job) && !findCounter(job)) {
+      const place = `No counter prints ${printerOf(job)}. Tick it in Settings, Printer Setup, under "Device printers".`;
+      return canPrint ? `${place} Until then its tickets can be printed here.` : `${place} Tell the kitchen.`;
+    }
     if (canPrint && job.status === "printing")
       return `The ticket for ${printerOf(job)} was in hand at another till, which may have gone off. Look whether it came out, and print it again if not.`;
     if (canPrint)
@@ -249,7 +262,7 @@ function watchMissingTickets({
   const look = () => {
     const news = jobs.flatMap((job) => {
       const age = ageOf(job, currentTime());
-      const isHistory = job.status === "error" && age > HOUR;
+      const isHistory = (job.status === "error" || (job.isForAnyTill && !job.targetDeviceId)) && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
       if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
       // asked now, the cloud has said after a minute who is to print the ticket

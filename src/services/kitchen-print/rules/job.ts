@@ -1,5 +1,5 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../base/text";
-import { readTime } from "../../../base/time";
+import { HOUR, readTime } from "../../../base/time";
 import { readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import type { OrderItem } from "../../orders/rules/order-document";
@@ -22,6 +22,8 @@ export interface PrintJob {
   requestedByUid?: string | null;
   reason: string;
   targetDeviceId?: string;
+  /** No till printed the station when its ticket was asked for: the first one that does takes it. */
+  isForAnyTill?: true;
   /** The order as it was when the job was made, so that whoever prints need not ask the cloud for it. */
   orderPayload?: Record<string, unknown>;
   printEngine?: string;
@@ -88,6 +90,12 @@ function plain(value: unknown): unknown {
   }
   const fields = Object.entries(value).filter(([name]) => !LEFT_OUT.has(name));
   return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
+}
+
+/** The ticket waits until somebody has a till print its station. By then its guest may have left. */
+export function waitsForTill(job: Partial<PrintJob>, now: number): boolean {
+  const { isForAnyTill = false, status, targetDeviceId } = job;
+  return isForAnyTill && status === "pending" && !targetDeviceId && ageOf(job, now) < HOUR;
 }
 
 /** How long ago a job was last asked for. One that the cloud has not dated yet is new. */

@@ -618,9 +618,13 @@ test("stored printers of any form become sound ones, and two managers undo nothi
   ];
   const grill = { ...bar, id: "grill" };
   const mine = [kitchen, { ...fryer, copies: 2 }, grill];
-  const theirs = [{ ...kitchen, copies: 3 }, fryer, bar, { ...bar, id: "dessert" }];
-  const merged = mergePrinters([...stations, grill], mine, theirs).map(({ id, copies }) => `${id} ${copies}`);
-  expect(merged).toEqual(["kitchen 3", "fryer 2", "dessert 5"]);
+  const theirs = [{ ...kitchen, copies: 3 }, { ...fryer, port: 9101 }, bar, { ...bar, id: "dessert" }];
+  const merged = mergePrinters([...stations, grill], mine, theirs);
+  expect(merged.map(({ id, copies, port }) => `${id} ${copies} ${port}`)).toEqual([
+    "kitchen 3 9100",
+    "fryer 2 9101",
+    "dessert 5 9100",
+  ]);
 });
 
 test("the menu says what goes to which group, and one entry is moved without touching its neighbours", () => {

@@ -258,8 +258,8 @@ export function profileIdForPrinter({ id, profileId }: { id?: string; profileId?
 }
 
 /**
- * What one person changed in the list, put into the list as it stands by now: printers that somebody else has added or
- * changed meanwhile stay.
+ * What one person changed in the list, put into the list as it stands by now: what somebody else has added or changed
+ * meanwhile stays, also at the same printer.
  */
 export function mergePrinters(
   before: readonly KitchenPrintV2Printer[],
@@ -267,9 +267,14 @@ export function mergePrinters(
   stored: readonly KitchenPrintV2Printer[],
 ): KitchenPrintV2Printer[] {
   const named = (list: readonly KitchenPrintV2Printer[], id: string) => list.find((one) => one.id === id);
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
   const kept = mine.flatMap((printer) => {
-    const isSame = JSON.stringify(named(before, printer.id)) === JSON.stringify(printer);
-    return isSame ? (named(stored, printer.id) ?? []) : printer;
+    const [known, there] = [before, stored].map((list) => named(list, printer.id));
+    if (isSame(known, printer)) return there ?? [];
+    if (!known || !there) return printer;
+    const fields = Object.keys({ ...known, ...printer }) as (keyof KitchenPrintV2Printer)[];
+    const changed = fields.filter((field) => !isSame(known[field], printer[field]));
+    return { ...there, ...Object.fromEntries(changed.map((field) => [field, printer[field]])) };
   });
   const added = stored.filter(({ id }) => !named(before, id) && !named(mine, id));
   return [...kept, ...added];

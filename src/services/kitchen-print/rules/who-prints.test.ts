@@ -74,7 +74,12 @@ test.each([
     "new",
     "new",
   ],
-  ["such a one, where there is no till", [till("menu", all, { isTill: false })], "menu", "menu"],
+  [
+    "nobody, where no till was set up for it: a menu for guests is no till",
+    [till("front", [main]), till("menu", all, { isTill: false }), till("new menu", [], { isTill: false })],
+    undefined,
+    undefined,
+  ],
 ])("who prints: %s", (_, counters, ofGrill, ofBar) => {
   expect(printers.slice(1).map((printer) => whoPrints(printer, counters).counter?.id)).toEqual([
     ofGrill,

@@ -47,7 +47,7 @@ export type Trouble =
   | { kind: "uninstalled"; counter: Counter; way: string };
 
 interface Printed {
-  /** The device to ask for the station's tickets; none where that would be in vain. */
+  /** The till to ask for the station's tickets. Without one they wait until somebody has a till print them. */
   counter?: Counter;
   troubles: Trouble[];
 }
@@ -75,11 +75,7 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   const standIns =
     ticked.length > 0 && isInNetwork(printer) ? [...tills.filter(isPrinting), ...fresh, ...tills] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
-  if (!counter) {
-    // a device that only shows the menu now may be a till again, and nobody else could print the ticket
-    const other = counters.find(isTicked) ?? counters.find((each) => !isSetUp(each));
-    return { ...(other && { counter: other }), troubles: counters.length > 0 ? [{ kind: "unprinted" }] : [] };
-  }
+  if (!counter) return { troubles: counters.length > 0 ? [{ kind: "unprinted" }] : [] };
   const isGuess = printer.connectionType === "usb" && ticked.length === 0 && counters.some(isSetUp);
   const isMissed = counter.isOff && tills.some(({ isOff }) => !isOff);
   return {
@@ -161,6 +157,16 @@ export function canPrint(
   const found = printersFor(job, printers);
   if (found.length === 0) return printers.length > 0 || mayPrintJob(own, job);
   return found.every((printer) => printerHere(printer, own));
+}
+
+/** Whether a till prints a ticket that nobody was asked for: its printer is ticked there, or nobody has set the till up. */
+export function printsUnasked(
+  job: Partial<PrintJob>,
+  printers: readonly KitchenPrintV2Printer[],
+  own: PanelPrintV2DeviceConfig | undefined,
+): boolean {
+  const isChosen = ({ id }: Station) => own !== undefined && mayPrintJob(own, { kv2PrinterId: id });
+  return canPrint(job, printers, own) && printersFor(job, printers).every(isChosen);
 }
 
 /** Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there. */
