@@ -1,7 +1,7 @@
 import { readTime } from "../../../src/base/time";
 import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
 import { withoutTakenBack } from "../../../src/services/kitchen-print/rules/late-ticket";
-import { printersIn } from "../../../src/services/kitchen-print/rules/printers";
+import { type KitchenPrintV2Printer, printersIn } from "../../../src/services/kitchen-print/rules/printers";
 import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
 import { printersFor } from "../../../src/services/kitchen-print/rules/who-prints";
 import { recordsOf } from "../../../src/services/orders/rules/money/taken";
@@ -41,7 +41,7 @@ export function checkKitchen({ shop, book }: Run): void {
     .map(({ path, fields }) => ({ ...(fields as unknown as StoredJob), id: path.split("/").at(-1)! }))
     // the next printer has a ticket of its own for what was asked of the former one in the moment in which it was replaced
     .filter((job) => printersFor(job, printers).length > 0);
-  const tickets = jobs.map((job) => toTicket(job, jobs));
+  const tickets = jobs.map((job) => toTicket(job, jobs, printers));
   checkPapers(shop, tickets);
   checkAsked(shop, book, tickets);
   const orders = ordersInCloud(shop)
@@ -148,7 +148,11 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
 
 type StoredJob = PrintJob & { id: string };
 
-function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
+function toTicket(
+  job: StoredJob,
+  jobs: readonly StoredJob[],
+  printers: readonly KitchenPrintV2Printer[],
+): Ticket {
   const { id, orderId, kv2PrinterId, status, orderPayload = {} } = job;
   // whichever printer it has by then
   const station = kv2PrinterId === "main" ? "main" : COLD;
@@ -165,8 +169,7 @@ function toTicket(job: StoredJob, jobs: readonly StoredJob[]): Ticket {
   const before = jobs.filter((other) => other !== job && other.orderId === orderId && beganAt(other) < out);
   // of a cancelled order somebody has left it out
   const isLeftOut = status === "done" && job.printedAt === undefined;
-  const left =
-    !isLeftOut && withoutTakenBack(job, before, { isMain: station === "main", groupIds: [station] });
+  const left = !isLeftOut && withoutTakenBack(job, before, printers);
   const items = orderPayload.items as OrderItem[];
   return {
     id,

@@ -377,9 +377,8 @@ async function readOthers(job: Job, { isOvertaken }: Known): Promise<CloudRecord
 
 /** What is still wanted of a ticket; nothing when all of it was taken back while it waited. */
 function findWanted(job: Job, others: readonly CloudRecord[]): Job | undefined {
-  const station = getKitchenPrinters().find(({ id }) => id === kv2PrinterIdFromJob(job));
   const jobs = others.map(({ fields }) => fields as unknown as PrintJob);
-  return withoutTakenBack(job, jobs, station ?? { isMain: true, groupIds: [] });
+  return withoutTakenBack(job, jobs, getKitchenPrinters());
 }
 
 async function findOrder({ orderId, orderPayload }: Job): Promise<PrintedOrder | undefined> {

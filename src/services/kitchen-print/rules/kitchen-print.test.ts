@@ -376,6 +376,12 @@ test("an order that is put off is taken back at once, and asked for when its tim
   expect(cook(tomorrow)).toEqual(["kitchen 3: added 2 Soup"]);
 });
 
+/** The fryer's printer was replaced right after the late ticket was asked for. */
+const withNewFryer = withNews(
+  stations.map((printer) => (printer.id === "fryer" ? { ...printer, id: "new" } : printer)),
+  stations,
+  2.5,
+);
 test.each([
   { name: "taken off before it was read", since: [-1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off one that was read", before: 2, since: [-1], left: ["2 Rings", "1 Fries"] },
@@ -395,6 +401,19 @@ test.each([
   },
   { name: "taken off before it was read, and wanted again", since: [-1, 1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off elsewhere", since: [-1], at: "bar", left: ["2 Rings", "1 Fries"] },
+  {
+    name: "taken off at the printer that has taken its place",
+    since: [-1],
+    at: "new",
+    printers: withNewFryer,
+    left: ["1 Rings", "1 Fries"],
+  },
+  {
+    name: "taken off, but for what was asked of a printer that was gone already",
+    since: [-1],
+    printers: withNewFryer,
+    left: ["2 Rings", "1 Fries"],
+  },
   // the cook may have it by the ticket of the whole order, and would take it off there
   {
     name: "taken off, but for a bill",
@@ -404,7 +423,7 @@ test.each([
   },
 ])(
   "a late ticket asks for nothing that was $name",
-  ({ before = 0, line = "a", also = [], since, at = "fryer", of = {}, left }) => {
+  ({ before = 0, line = "a", also = [], since, at = "fryer", of = {}, printers = stations, left }) => {
     const ticket = (
       requestedAt: number,
       rings: number,
@@ -426,7 +445,7 @@ test.each([
     const others = since.map((rings, place) => ({ ...ticket(3 + place, rings), kv2PrinterId: at }));
     const late = ticket(2, 2, "a", [...also, "Fries"]);
     const read = before ? [ticket(1, before, line)] : [];
-    const wanted = withoutTakenBack(late, [...others, ...read], named("fryer"));
+    const wanted = withoutTakenBack(late, [...others, ...read], printers);
     const items = wanted?.orderPayload?.items as { quantity: number; name: string }[];
     expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);
   },

@@ -2,9 +2,10 @@ import { recordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { type OrderLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
-import { kv2PrinterIdFromJob } from "./bindings";
 import type { PrintJob } from "./job";
-import { readsAlike, type Station } from "./ticket";
+import type { KitchenPrintV2Printer } from "./printers";
+import { readsAlike } from "./ticket";
+import { printersFor } from "./who-prints";
 
 const takesBack = ({ orderPayload }: Partial<PrintJob>) => orderPayload?.type === "cancel_after_kitchen";
 
@@ -25,18 +26,20 @@ interface Read {
 export function withoutTakenBack<Job extends Partial<PrintJob>>(
   late: Job,
   others: readonly Partial<PrintJob>[],
-  station: Station,
+  printers: readonly KitchenPrintV2Printer[],
 ): Job | undefined {
   const { parentOrderId, mergedFrom } = recordOf(late.orderPayload);
   // the dishes of a split or merged order can stand on the ticket of an earlier one, from which the cook would take them off
   if (takesBack(late) || parentOrderId || mergedFrom) return late;
+  // by now another printer may stand where the ticket was to come out
+  const [station] = printersFor(late, printers);
+  if (!station) return late;
   const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? 0;
-  const printer = kv2PrinterIdFromJob(late);
   const out = others.filter(
     (job) =>
-      kv2PrinterIdFromJob(job) === printer &&
       ["done", "printing"].includes(job.status ?? "") &&
-      !job.orderPayload?.__kitchenReceiptCopy,
+      !job.orderPayload?.__kitchenReceiptCopy &&
+      printersFor(job, printers).some(({ id }) => id === station.id),
   );
   const dishes: Read[] = [];
   const readOf = (line: OrderLine): Read => {
