@@ -96,7 +96,9 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
       lines.set(line.lineId, { ...known, quantities });
       return;
     }
-    const isDisputed = before !== undefined && (quantities.size > 1 || !quantities.has(before));
+    // a till whose copy was behind may still not have heard
+    const isBehind = (known?.onCopies.length ?? 0) > 0 || quantities.size > 1;
+    const isDisputed = before !== undefined && (isBehind || !quantities.has(before));
     const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)];
     const onCopies = earlier.filter(({ lineId }) => isDisputed && lineId === line.lineId);
     const isRefused = wasRefused(order, place);

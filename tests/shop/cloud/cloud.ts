@@ -42,8 +42,8 @@ export interface ShopCloud {
   split(id: string): Promise<boolean>;
   merge(ids: string[]): Promise<boolean>;
   changePrice(dish: { id: string; price: number }): Promise<void>;
-  /** The one of the cold counter. Answers false when it was replaced before. */
-  replacePrinter(): Promise<boolean>;
+  /** The one of the cold counter. Answers how somebody ticks the new one; nothing when it was replaced before. */
+  replacePrinter(): Promise<(() => Promise<void>) | undefined>;
   /** By one with a new name. */
   replaceCounter(old: string, fresh: string): Promise<void>;
   /** Whether a printer still stands there. */
@@ -130,9 +130,10 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     merge: (ids) => mergeElsewhere(database, BRANCH, ids),
     changePrice: (dish) => changePrice(database, BRANCH, dish),
     async replacePrinter() {
-      if (unplugged.size > 0) return false;
-      unplugged.add(await replacePrinter(database, BRANCH, now()));
-      return true;
+      if (unplugged.size > 0) return undefined;
+      const { address, tick } = await replacePrinter(database, BRANCH, now());
+      unplugged.add(address);
+      return () => tick(now());
     },
     replaceCounter: (...names) => replaceCounter(database, BRANCH, names),
     hasPrinter: (address) => !unplugged.has(address),

@@ -36,26 +36,32 @@ function writeCounter(transaction: Transaction, branch: string, device: string):
   transaction.set(`branches/${branch}/devices/${device}`, { name: device, type: "register" });
 }
 
-/** The printer of the cold counter goes, and another one takes its dishes. Answers the address of the one that went. */
-export async function replacePrinter(database: Database, branch: string, now: number): Promise<string> {
+/**
+ * The printer of the cold counter goes, and another one takes its dishes. Answers the address of the one that went, and how
+ * the new one is ticked: until then no till prints it.
+ */
+export async function replacePrinter(database: Database, branch: string, now: number) {
   const settings = `branches/${branch}/settings/config`;
   const stored = printersIn(database.get(settings)?.fields) ?? [];
   const old = stored.find(({ isMain }) => !isMain)!;
   const fresh = { ...old, id: `${COLD}-${now}`, ipAddress: `10.0.1.${now % 1_000_000}` };
   const printers = withNews([...stored.filter((printer) => printer !== old), fresh], stored, now);
-  await database.transaction((transaction) => {
-    transaction.update(settings, { kitchenPrintV2Printers: printers as unknown as Value });
-    for (const { path, fields } of database.query({ collection: `branches/${branch}/devices` })) {
-      const own = sanitizeBindings(database.get(`${path}/state/panelPrintV2`)?.fields).bindings;
-      const renewed = own.map((binding): PanelPrintV2Binding => {
-        const { id: printerId, ipAddress } = fresh;
-        return binding.printerId === old.id ? { ...binding, printerId, ipAddress, chosenAt: now } : binding;
-      });
-      if (fields.type === "register" && own.length > 0)
-        transaction.update(`${path}/state/panelPrintV2`, { bindings: renewed as unknown as Value });
-    }
-  });
-  return old.ipAddress;
+  await database.transaction((transaction) =>
+    transaction.update(settings, { kitchenPrintV2Printers: printers as unknown as Value }),
+  );
+  const tick = (chosenAt: number) =>
+    database.transaction((transaction) => {
+      for (const { path, fields } of database.query({ collection: `branches/${branch}/devices` })) {
+        const own = sanitizeBindings(database.get(`${path}/state/panelPrintV2`)?.fields).bindings;
+        const renewed = own.map((binding): PanelPrintV2Binding => {
+          const { id: printerId, ipAddress } = fresh;
+          return binding.printerId === old.id ? { ...binding, printerId, ipAddress, chosenAt } : binding;
+        });
+        if (fields.type === "register" && own.length > 0)
+          transaction.update(`${path}/state/panelPrintV2`, { bindings: renewed as unknown as Value });
+      }
+    });
+  return { address: old.ipAddress, tick };
 }
 
 /** Nobody hears of the old one any more, and nobody has ticked anything for the new one. */

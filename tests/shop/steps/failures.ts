@@ -134,9 +134,18 @@ export function troublePrinter(run: Run, device: Device): void {
   });
 }
 
-/** The printer of the cold counter has broken. It is deleted in Printer Setup, and another one added for its dishes. */
-export async function replacePrinter({ shop }: Run): Promise<void> {
-  if (await shop.cloud.replacePrinter()) shop.tell("cloud", "has another printer for the cold counter");
+/**
+ * The printer of the cold counter has broken. It is deleted in Printer Setup, and another one added for its dishes. Somebody
+ * ticks that at once, or when the cooks ask for their tickets.
+ */
+export async function replacePrinter(run: Run): Promise<void> {
+  const tick = await run.shop.cloud.replacePrinter();
+  if (!tick) return;
+  run.shop.tell("cloud", "has another printer for the cold counter");
+  after(run, run.random.pick([10, 8 * MINUTE]), () => {
+    run.shop.tell("cloud", "has it ticked");
+    void tick();
+  });
 }
 
 /** Somebody sets its computer up as another counter, whatever still waits there. Nobody ticks what it is to print. */
