@@ -35,6 +35,7 @@ import {
 import { printersFor, whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { isCancelled } from "../../services/orders/rules/state";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
@@ -212,8 +213,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
     // a bill goes by what was asked for the orders that it was made of
     for (const bill of wanted.filter(isBill)) await askFor(bill);
+    const cancelled = new Set(orders.filter(isCancelled).map(orderIdOf));
     for (const job of kitchen.jobs.filter((each) => waitsForTill(each, now))) {
-      for (const printer of printersFor(job, printers))
+      for (const printer of cancelled.has(job.orderId) ? [] : printersFor(job, printers))
         if (!counterOf(printer)) tellLacking(printer, nobodyPrints(printer));
     }
     kitchen.trouble =

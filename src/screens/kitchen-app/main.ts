@@ -9,6 +9,7 @@ import { getRestaurantContext } from "../../services/identity/context";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
 import { getKitchenPrinters, setUiEnabled } from "../../services/kitchen-print/printers";
+import { PROFILE_PREFIX } from "../../services/kitchen-print/rules/printers";
 import { installKitchenPrint } from "../../services/kitchen-print/window";
 import { linesOf } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
@@ -150,4 +151,5 @@ function cardOf(order: OrderRow, tickets: Kitchen["jobs"]): TemplateResult {
 }
 
 const stationOf = (profileId: string) =>
-  getKitchenPrinters().find((printer) => printer.profileId === profileId)?.name ?? profileId;
+  getKitchenPrinters().find((printer) => printer.profileId === profileId)?.name ??
+  (profileId.startsWith(PROFILE_PREFIX) ? "former printer" : profileId);

@@ -43,6 +43,17 @@ test("once there is paper again, nothing is printed for an order that was cancel
   again()!.click();
   expect(printed).toEqual(["stands: first", "heard: taken back"]);
 
+  const doubtful = { isInDoubt: true, sentence: "Look whether it came out." };
+  for (const order of ["8", "9"]) {
+    const printAgain = async () => void printed.push(order);
+    ticketTroubles.emit({ ...doubtful, jobId: order, order, orderId: order, printAgain });
+  }
+  await expect.element(page.getByText("Order #9: Look")).toBeVisible();
+  again()!.click();
+  await expect.element(page.getByText("Order #8: Look")).toBeVisible();
+  expect(printed.slice(2), "the other one may be out").toEqual(["9"]);
+  ticketTroubles.emit({ jobId: "8" });
+
   const ofAnotherTill = { jobId: "of another till", printAgain: async () => {} };
   ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });
   await expect.element(page.getByText("Order #2: Still waiting.")).toBeVisible();

@@ -15,15 +15,20 @@ export function startPrintJobs(branch: string): void {
   installKitchenPrint();
   /** By what is wrong, the tickets that it holds up: a printer without paper holds up many. */
   const troubles = new Map<string, { tickets: Map<string, TicketTrouble>; takeAway: () => void }>();
+  /** Where somebody has to look first, each order has a notice with a button of its own: the others may be out. */
+  const keyOf = ({ sentence, isInDoubt, orderId }: TicketTrouble) =>
+    isInDoubt ? `${sentence} ${orderId}` : sentence;
   /** By first ticket that has not come out, its cancelled order: what was never asked for, nobody takes back. */
   const unheard = new Map<string, string | undefined>();
-  const show = (sentence: string, tickets: Map<string, TicketTrouble>) => {
-    troubles.get(sentence)?.takeAway();
-    troubles.delete(sentence);
+  const show = (key: string, tickets: Map<string, TicketTrouble>) => {
+    troubles.get(key)?.takeAway();
+    troubles.delete(key);
     const inOrder = new Intl.Collator("en", { numeric: true }).compare;
+    const [first] = tickets.values();
+    if (!first) return;
+    const { sentence } = first;
     const orders = [...tickets.values()].map(({ order }) => order);
     const numbers = [...new Set(orders)].sort(inOrder).map((number) => `#${number}`);
-    if (numbers.length === 0) return;
     // of a long line the end is cut off
     const text =
       numbers.length === 1 ? `Order ${numbers[0]}: ${sentence}` : `${sentence} Orders ${numbers.join(", ")}`;
@@ -32,20 +37,20 @@ export function startPrintJobs(branch: string): void {
       persist: [...tickets.values()].some(({ isOwn }) => isOwn),
       // only the notice on top has its button
       isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
-      dismissed: () => troubles.delete(sentence),
-      action: canPrint ? { label: "Print again", work: () => printAgain(sentence) } : undefined,
+      dismissed: () => troubles.delete(key),
+      action: canPrint ? { label: "Print again", work: () => printAgain(key) } : undefined,
     });
-    troubles.set(sentence, { tickets, takeAway });
+    troubles.set(key, { tickets, takeAway });
   };
   const add = (trouble: TicketTrouble) => {
-    const tickets = troubles.get(trouble.sentence)?.tickets ?? new Map<string, TicketTrouble>();
-    show(trouble.sentence, tickets.set(trouble.jobId, trouble));
+    const tickets = troubles.get(keyOf(trouble))?.tickets ?? new Map<string, TicketTrouble>();
+    show(keyOf(trouble), tickets.set(trouble.jobId, trouble));
   };
   /** Those that do not come out this time either are told again. */
-  const printAgain = (sentence: string) => {
-    const tickets = [...(troubles.get(sentence)?.tickets ?? [])];
+  const printAgain = (key: string) => {
+    const tickets = [...(troubles.get(key)?.tickets ?? [])];
     // those of other counters are still missing
-    show(sentence, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
+    show(key, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
     for (const [jobId, ticket] of tickets)
       if (ticket.kind === "first" && isForNobody(ticket)) unheard.set(jobId, ticket.orderId);
     const unheardOrders = new Set(unheard.values());
@@ -61,8 +66,7 @@ export function startPrintJobs(branch: string): void {
     }
   };
   ticketTroubles.listen((trouble) => {
-    for (const [sentence, { tickets }] of troubles)
-      if (tickets.delete(trouble.jobId)) show(sentence, tickets);
+    for (const [key, { tickets }] of troubles) if (tickets.delete(trouble.jobId)) show(key, tickets);
     unheard.delete(trouble.jobId);
     if (trouble.sentence === undefined) return;
     if (!isForNobody(trouble)) add(trouble);

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
+import { takeKitchenPrinters } from "../printers";
 import { consumeJobs } from "./consumer";
 import type { Job } from "./open-jobs";
 import { wasTriedSince } from "./tried-again";
@@ -81,10 +82,15 @@ test.each([
 );
 
 test("a printer gets one ticket after the other, the oldest first, and holds up no other one", async () => {
+  // the second one was asked of a printer that another one has replaced since
+  const takesSince = [{ group: "grill", at: Date.now() }];
+  takeKitchenPrinters({
+    kitchenPrintV2Printers: [{ id: "main" }, { id: "grill", groupIds: ["grill"], takesSince }],
+  });
   for (const [id, profileId] of Object.entries({
-    third: "grill",
-    second: "grill",
-    first: "grill",
+    third: "kv2_grill",
+    second: "kv2_former",
+    first: "kv2_grill",
     beer: "bar",
   })) {
     const requestedAt = new Date(Date.now() - ["third", "second", "first"].indexOf(id) * 1_000);
@@ -93,7 +99,7 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
       status: "pending",
       profileId,
       orderId: id,
-      orderPayload: {},
+      orderPayload: { items: [{ name: "Steak", quantity: 1, extraPrinterRoutes: ["grill"] }] },
       requestedAt,
     };
     await setDoc(doc(branchCollection("printJobs"), id), job);

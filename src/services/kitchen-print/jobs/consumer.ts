@@ -15,6 +15,7 @@ import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
+import { printersFor } from "../rules/who-prints";
 import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
 import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
@@ -128,7 +129,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
             isTimeKnown: !wasClockMoved(),
           });
       if (step === "nothing") return;
-      const printer = kv2PrinterIdFromJob(job) || wordOf(job.profileId);
+      const printer = placeOf(job);
       if (step === "print" && claiming.has(printer)) return;
       own.restsUntil = Infinity;
       let pause = LOOK_AGAIN;
@@ -225,6 +226,12 @@ function areOwnWritesSaved(): Promise<boolean> {
     question = undefined;
   });
   return question;
+}
+
+/** Where the ticket comes out. Another printer may stand there since it was asked for, with tickets of its own. */
+function placeOf(job: Job): string {
+  const [printer] = printersFor(job, getKitchenPrinters());
+  return printer?.id ?? (kv2PrinterIdFromJob(job) || wordOf(job.profileId));
 }
 
 const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].includes(wordOf(kind));

@@ -46,10 +46,21 @@ test("a ticket of a printer that the till does not print waits, and the till say
   stop();
 });
 
-test("a ticket for a station that no till prints comes out as soon as somebody ticks the station", async () => {
-  const forNobody = { status: "pending", targetDeviceId: "", isForAnyTill: true };
-  const { till, stop } = await loadTill("for any till", { prints: "bar", ...forNobody });
-  await expect.poll(() => till.told?.sentence).toContain("No counter prints grill. Tick it");
+test.each([
+  {
+    asked: "nobody",
+    fields: { targetDeviceId: "", isForAnyTill: true },
+    told: "No counter prints grill. Tick it",
+  },
+  { asked: "a till that no more does", fields: { targetDeviceId: "moved" }, told: "still waiting" },
+])("a ticket that $asked was asked to print comes out where its station is ticked", async (missing) => {
+  const moved = doc(branchCollection("devices"), "moved");
+  for (const { id } of [moved, { id: "till" }])
+    await setDoc(doc(branchCollection("devices"), id), { type: "register" });
+  await setDoc(doc(moved, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "bar" }] });
+  const { asked, fields, told } = missing;
+  const { till, stop } = await loadTill(`for ${asked}`, { prints: "bar", status: "pending", ...fields });
+  await expect.poll(() => till.told?.sentence).toContain(told);
   const bindings = [{ printerId: "bar" }, { printerId: "grill" }];
   await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
   await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);

@@ -26,6 +26,7 @@ import {
   type Counter,
   canPrint,
   canTakeOver,
+  isWithoutStation,
   offSince,
   printsUnasked,
   stationsFor,
@@ -36,6 +37,9 @@ import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 import { tellCloud } from "./tell-cloud";
 import { wasTriedSince } from "./tried-again";
 
+/** By then the till that was asked for a ticket has begun with it, if it can. */
+const SOON = 10 * SECOND;
+
 export interface TicketTrouble {
   jobId: string;
   /** The order's number, as the kitchen knows it. */
@@ -45,6 +49,8 @@ export interface TicketTrouble {
   kind?: "first" | "more" | "taken back";
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
+  /** It may have come out, and somebody has to look before it is printed again. */
+  isInDoubt?: boolean;
   /** Set where this device can print the ticket. */
   printAgain?: (isWanted?: boolean) => Promise<void>;
   /** The ticket was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
@@ -64,7 +70,8 @@ export function startPanelPrintJobs(branch: string): () => void {
     told.set(trouble.jobId, trouble);
     ticketTroubles.emit(trouble);
   };
-  const findCounter = counterFinder(branch);
+  let lookAgain = () => {};
+  const { findCounter, findAsked } = counterFinder(branch, () => lookAgain());
   let isSeenTo = (_: Job) => false;
   let isAboutToPrint = (_: Job) => false;
   let findPrintAgain: OwnJobs["findPrintAgain"] = () => undefined;
@@ -76,9 +83,19 @@ export function startPanelPrintJobs(branch: string): () => void {
       canPrint(job, getKitchenPrinters(), findOwnBindings());
     /** The other computer that is this device now has its printers: this one takes what is left lying there. */
     const isLeftLying = (job: Job) => ageOf(job, currentTime()) > MINUTE;
+    /** The till that was asked is off, or prints the station no more, and somebody has ticked the station here. */
+    const isLeftToThis = (job: Job) => {
+      const age = ageOf(job, currentTime());
+      const isTicked = findOwnBindings()?.bindings.length !== 0;
+      if (job.status !== "pending" || !isTicked || age < SOON || age > HOUR) return false;
+      const isHere = findCounter(job)?.id === deviceId;
+      const asked = findAsked(job);
+      return isHere && (!asked || asked.isOff || !printsUnasked(job, getKitchenPrinters(), asked.bindings));
+    };
     const isForThis = (job: Job) =>
       textOf(job.targetDeviceId) === deviceId ||
-      (waitsForTill(job, currentTime()) && printsUnasked(job, getKitchenPrinters(), findOwnBindings()));
+      (printsUnasked(job, getKitchenPrinters(), findOwnBindings()) &&
+        (waitsForTill(job, currentTime()) || isLeftToThis(job)));
     const takes = (job: Job) =>
       isForThis(job) && isPrintedHere(job) && (isOtherComputer() === false || isLeftLying(job));
     /** No other till has begun with the ticket, or one that has gone off for good: after a start it would have said so. */
@@ -107,6 +124,7 @@ export function startPanelPrintJobs(branch: string): () => void {
     const printAgainOf = (job: Job) => (isWanted?: boolean) => consumer.printAgain(job, isWanted);
     /** Another till was to print it when that was said. */
     const isToldWithoutHelp = ({ id }: Job) => told.has(id) && !told.get(id)?.printAgain;
+    lookAgain = consumer.look;
     isSeenTo = (job) =>
       consumer.hasPrinted(job) && (job.status !== "error" || (isHere(job) && !isToldWithoutHelp(job)));
     isAboutToPrint = takes;
@@ -131,12 +149,15 @@ export function startPanelPrintJobs(branch: string): () => void {
   };
 }
 
+const LOOK = "Look whether it came out";
+
 const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printAgain"]): TicketTrouble => ({
   jobId: job.id,
   order: numberOf(job),
   orderId: job.orderId,
   kind: kindOf(job),
   sentence,
+  ...(sentence.includes(LOOK) && { isInDoubt: true }),
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
 
@@ -156,33 +177,39 @@ function printerOf(job: Job): string {
 }
 
 const failureText = (job: Job, error: string) =>
-  `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} Look whether it came out, and print it again if not.`;
+  `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} ${LOOK}, and print it again if not.`;
 
 type FindCounter = (job: Job) => Counter | undefined;
 
 /**
- * Which counter prints a ticket that has failed or waits; nothing while that is not known. A ticket stays with the counter
- * that was asked for it, unless that is off, or another one was set up for its printer since.
+ * Which counter prints a ticket that has failed or waits, and which one was asked for it; nothing while that is not known. A
+ * ticket stays with the latter, unless that is off, or another one was set up for its printer since.
  */
-function counterFinder(branch: string): FindCounter {
+function counterFinder(
+  branch: string,
+  tellNews: () => void,
+): Record<"findCounter" | "findAsked", FindCounter> {
   let counters: Counter[] = [];
   let askedAt = Number.NEGATIVE_INFINITY;
   let ownThen = findOwnBindings();
   const ask = async () => {
     counters = await readOtherCounters(await getBranchDevicesForPicker([branch]));
+    tellNews();
   };
-  return (job) => {
+  const findAsked: FindCounter = ({ targetDeviceId }) => counters.find(({ id }) => id === targetDeviceId);
+  const findCounter: FindCounter = (job) => {
     // whoever has just set this till up waits for what its notices say now
     if (performance.now() > askedAt + MINUTE || findOwnBindings() !== ownThen) {
       askedAt = performance.now();
       ownThen = findOwnBindings();
       ask().catch(() => {});
     }
-    const asked = counters.filter((counter) => counter.id === job.targetDeviceId);
-    if (kv2PrinterIdFromJob(job) === "") return asked[0];
+    const asked = findAsked(job);
+    if (kv2PrinterIdFromJob(job) === "") return asked;
     const [station] = stationsFor(job, getKitchenPrinters());
-    return station && whoPrints(station, [...asked, ...counters]).counter;
+    return station && whoPrints(station, asked ? [asked, ...counters] : counters).counter;
   };
+  return { findCounter, findAsked };
 }
 
 /** The kitchen asked this till for the ticket, and somebody has set the till up without its printer. */
@@ -241,6 +268,8 @@ function watchMissingTickets({
     }
     if (isPanelRoutedJob(job))
       return "The receipt that the kitchen is to print is still waiting. See whether the kitchen's device is on and online.";
+    if (isWithoutStation(job, getKitchenPrinters()))
+      return "The printer for this ticket was deleted, and no other takes its dishes. Tell the kitchen, and tick their group at a printer in Settings, Printer Setup.";
     if (isLeftAlone(job)) {
       return `The ticket for ${printerOf(job)} is for this till, which does not print it. Tick it in Settings, Printer Setup, under "Device printers".`;
     }
@@ -249,7 +278,7 @@ function watchMissingTickets({
       return canPrint ? `${place} Until then its tickets can be printed here.` : `${place} Tell the kitchen.`;
     }
     if (canPrint && job.status === "printing")
-      return `The ticket for ${printerOf(job)} was in hand at another till, which may have gone off. Look whether it came out, and print it again if not.`;
+      return `The ticket for ${printerOf(job)} was in hand at another till, which may have gone off. ${LOOK}, and print it again if not.`;
     if (canPrint)
       return "Kitchen tickets still wait at another till, which may be off. They can be printed here.";
     if (isAboutToPrint(job))
@@ -262,7 +291,9 @@ function watchMissingTickets({
   const look = () => {
     const news = jobs.flatMap((job) => {
       const age = ageOf(job, currentTime());
-      const isHistory = (job.status === "error" || (job.isForAnyTill && !job.targetDeviceId)) && age > HOUR;
+      const isForLater =
+        (job.isForAnyTill && !job.targetDeviceId) || isWithoutStation(job, getKitchenPrinters());
+      const isHistory = (job.status === "error" || isForLater) && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
       if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
       // asked now, the cloud has said after a minute who is to print the ticket

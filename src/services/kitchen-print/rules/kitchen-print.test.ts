@@ -267,6 +267,24 @@ test("an order for later is cooked so long before it is fetched as it takes", ()
   );
 });
 
+test("a new printer goes on where the former one stopped, also when somebody has saved in between", () => {
+  const clock = { now: NOW };
+  const printers = [...stations];
+  const save = (next: KitchenPrintV2Printer[]) =>
+    printers.splice(0, printers.length, ...withNews(next, printers, ++clock.now));
+  const cook = createKitchen(printers, clock);
+  const rings = (id: string, quantity = 1) => ({
+    id,
+    items: [{ lineId: id, name: "Rings", quantity, extraPrinterRoutes: ["fryer"] }],
+  });
+  expect(cook(rings("before"))).toEqual(["kitchen 1: 1 Rings", "fryer 1: 1 Rings"]);
+  save(printers.filter(({ id }) => id !== "fryer"));
+  expect(cook(rings("between"))).toEqual(["kitchen 1: 1 Rings"]);
+  save([...printers, { ...named("fryer"), id: "new" }]);
+  expect(cook(rings("before"), rings("between"))).toEqual(["new 1: 1 Rings"]);
+  expect(cook(rings("before", 2))).toEqual(["kitchen 2: added 1 Rings", "new 1: added 1 Rings"]);
+});
+
 test("a station makes what is ordered from when it takes it, and a branch's first printers what is ordered from then on", () => {
   const clock = { now: NOW };
   const printers = [...stations];

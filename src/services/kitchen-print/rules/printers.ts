@@ -1,5 +1,6 @@
 import { readNumber } from "../../../base/money";
 import { asRecord, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
+import { MINUTE } from "../../../base/time";
 import { type RouteLanguageMode, sanitizeRouteLanguageMode } from "../../printing/rules/language";
 import {
   type ConnectionType,
@@ -36,6 +37,8 @@ export interface KitchenPrintV2Printer {
   replacedAt?: number;
   /** Since when the branch prints in its kitchen, noted on the main printer. `beganToPrint()` also knows older notes. */
   branchSince?: number;
+  /** Since when no printer takes a group that one took before, noted on the main printer. */
+  untaken?: { group: string; at: number }[];
   leftShiftChars: number;
   advance: KitchenPrintV2Advance;
   profileId: string;
@@ -230,6 +233,7 @@ export function sanitizePrinter(row: Record<string, unknown>, place: number): Ki
     ...(Array.isArray(row.takesSince) && { takesSince: row.takesSince }),
     ...(typeof row.replacedAt === "number" && { replacedAt: row.replacedAt }),
     ...(typeof row.branchSince === "number" && { branchSince: row.branchSince }),
+    ...(Array.isArray(row.untaken) && { untaken: row.untaken }),
     ...(family !== DEFAULT_FONT_FAMILY && { fontFamily: family }),
     ...(paperWidth && paperOf({ paperWidth, paperColumns: readNumber(row.paperColumns) }).paper),
   };
@@ -301,18 +305,32 @@ export function withNews(
 ): KitchenPrintV2Printer[] {
   // a new main printer takes over what the former one was told to make
   const branchSince = stored.length > 0 ? beganToPrint(stored) : now;
+  const groupsOf = (list: readonly KitchenPrintV2Printer[]) => list.flatMap(({ groupIds }) => groupIds);
+  const before = stored[0]?.untaken ?? [];
+  const left = groupsOf(stored).map((group) => ({ group, at: now }));
+  const untaken = [...new Map([...left, ...before].map((each) => [each.group, each])).values()].filter(
+    ({ group }) => !groupsOf(printers).includes(group),
+  );
+  /** Many delete a printer, save, and add the next one then: that makes what was ordered in between. */
+  const beginOf = (group: string) => {
+    const at = before.find((each) => each.group === group)?.at;
+    return at !== undefined && now - at < 10 * MINUTE ? at : now;
+  };
   return printers.map((printer, at) => {
-    const before = stored.find(({ id }) => id === printer.id);
+    const own = stored.find(({ id }) => id === printer.id);
     const takesSince = printer.groupIds
-      .map((group) => ({ group, at: before?.groupIds.includes(group) ? beganToTake(before, group) : now }))
+      .map((group) => ({
+        group,
+        at: own?.groupIds.includes(group) ? beganToTake(own, group) : beginOf(group),
+      }))
       .filter(({ at }) => at > 0);
-    const replacedAt = before && wayTo(before) !== wayTo(printer) ? now : before?.replacedAt;
-    const { takesSince: _, branchSince: __, replacedAt: ___, ...others } = printer;
+    const replacedAt = own && wayTo(own) !== wayTo(printer) ? now : own?.replacedAt;
+    const { takesSince: _, branchSince: __, replacedAt: ___, untaken: ____, ...others } = printer;
     return {
       ...others,
       ...(replacedAt && { replacedAt }),
       ...(takesSince.length > 0 && { takesSince }),
-      ...(at === 0 && { branchSince }),
+      ...(at === 0 && { branchSince, ...(untaken.length > 0 && { untaken }) }),
     };
   });
 }

@@ -13,6 +13,7 @@ import { kv2PrinterIdFromJob } from "./bindings";
 import { isPanelRoutedJob, missedAt, type PrintJob } from "./job";
 import { beganToPrint, type KitchenPrintV2Printer } from "./printers";
 import { concerns, readsAlike, takenSince } from "./ticket";
+import { printersFor } from "./who-prints";
 
 /** A ticket that a printer of the kitchen still lacks. */
 interface MissingTicket {
@@ -136,6 +137,8 @@ interface Told {
   /** The main printer of the branch: it may have taken the place of another one. */
   isMain: boolean;
   jobs: readonly Partial<PrintJob>[];
+  /** What the station's cook has read on papers of a printer that stood there before. */
+  formerJobs: readonly Partial<PrintJob>[];
   /** What other printers were asked for as the main one. */
   mainJobs: readonly Partial<PrintJob>[];
   orders: readonly OrderRow[];
@@ -165,9 +168,15 @@ function toldTo(
     !job.orderPayload?.__kitchenReceiptCopy &&
     (job.orderPayload?.__kitchenMain ?? kv2PrinterIdFromJob(job) === printers[0]?.id);
   const mainJobs = jobs.filter((job) => isMainJob(job) && !own.includes(job));
+  const formerJobs = jobs.filter(
+    (job) =>
+      !own.includes(job) &&
+      !mainJobs.includes(job) &&
+      printersFor(job, printers).some(({ id }) => id === printer.id),
+  );
   const worked = { units: new Map(), handed: new Map() };
   const isMain = printer === printers[0];
-  return { printer, isMain, jobs: own, mainJobs, orders, now, usefulSince, ...worked };
+  return { printer, isMain, jobs: own, formerJobs, mainJobs, orders, now, usefulSince, ...worked };
 }
 
 /**
@@ -273,7 +282,7 @@ function changesOfReplaced({ order, line, before, known, wanted }: KnownLine): C
 function ticketsOf(changes: readonly Change[], order: OrderRow, { printer, ...told }: Told): PrintedOrder[] {
   const own = changes.filter(({ line }) => concerns(printer, line));
   const origins = originsOf(order, told.orders);
-  const known = [...told.jobs, ...(told.isMain ? told.mainJobs : [])];
+  const known = [...told.jobs, ...told.formerJobs, ...(told.isMain ? told.mainJobs : [])];
   const isKnown = known.some((job) => timeOf(job) > told.usefulSince && origins.has(job.orderId ?? ""));
   // a note is for whoever makes something of the order
   const isNews = printer.isMain || isKnown || own.some(({ line, units }) => !line.isNote && units > 0);

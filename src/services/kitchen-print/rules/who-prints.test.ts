@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HOUR } from "../../../base/time";
-import { sanitizeBindings } from "./bindings";
+import { NO_BINDINGS, sanitizeBindings } from "./bindings";
 import { sanitizePrinters, withNews } from "./printers";
 import { type Counter, canPrint, canTakeOver, gapsIn, printersFor, whoPrints } from "./who-prints";
 
@@ -150,7 +150,7 @@ test.each([
   expect(gapsIn({ printers, counters: [till("front", all)], now: NOW, ...kitchen })).toBe(said);
 });
 
-test("a ticket of a printer that was deleted comes out where its dishes go now, unless that has one of its own", () => {
+test("a ticket of a printer that was deleted waits until its dishes go elsewhere, and comes out there, unless that has one of its own", () => {
   const items = [{ lineId: "a", name: "Cola", quantity: 1, extraPrinterRoutes: ["bar"] }];
   const job = { kv2PrinterId: "bar", requestedAt: NOW, orderPayload: { items } };
   const joined = withNews(
@@ -158,6 +158,8 @@ test("a ticket of a printer that was deleted comes out where its dishes go now, 
     printers,
     NOW + HOUR,
   );
+  const left = sanitizePrinters([main, grill]);
+  expect(canPrint({ ...job, orderPayload: { items, __kitchenMain: false } }, left, NO_BINDINGS)).toBe(false);
   const idsFor = (ticket: typeof job) => printersFor(ticket, joined).map(({ id }) => id);
   expect(idsFor(job)).toEqual(["grill"]);
   expect(idsFor({ ...job, requestedAt: NOW + 2 * HOUR })).toEqual([]);

@@ -145,8 +145,26 @@ export function printersFor(
 }
 
 /**
- * Whether a till that was set up as `own` says prints a ticket when it is asked for it. It also takes the ticket of a printer
- * that is gone for good, and says so.
+ * A station's ticket whose printer was deleted, and no other takes its dishes yet. Somebody may be about to add it: many save
+ * in between.
+ */
+export function isWithoutStation(
+  job: Partial<PrintJob>,
+  printers: readonly KitchenPrintV2Printer[],
+): boolean {
+  const { orderPayload } = job;
+  if (orderPayload?.__kitchenMain !== false || printers.length === 0) return false;
+  const isTaken = ({ isMain, groupIds }: KitchenPrintV2Printer) =>
+    hasContentFor(orderPayload, {
+      isMain: false,
+      groupIds: groupIds.filter((group) => !isMain || group !== GROUP_ALL_ID),
+    });
+  return printersFor(job, printers).length === 0 && !printers.some(isTaken);
+}
+
+/**
+ * Whether a till that was set up as `own` says prints a ticket when it is asked for it. It also ends the ticket of a printer
+ * that is gone, where another one was asked for the same dishes since.
  */
 export function canPrint(
   job: Partial<PrintJob>,
@@ -155,6 +173,7 @@ export function canPrint(
 ): boolean {
   if (!own) return false;
   const found = printersFor(job, printers);
+  if (isWithoutStation(job, printers)) return false;
   if (found.length === 0) return printers.length > 0 || mayPrintJob(own, job);
   return found.every((printer) => printerHere(printer, own));
 }

@@ -84,7 +84,7 @@ function withOwnGroup(draft: PrinterDraft, stored: PrinterForm["stored"]): Print
 export function printersOf({ stored, drafts }: PrinterForm): KitchenPrintV2Printer[] {
   return drafts.map((draft, at) => {
     // these are noted when it is saved, whatever is typed meanwhile
-    const { takesSince, branchSince, replacedAt } = stored.find(({ id }) => id === draft.id) ?? {};
+    const { takesSince, branchSince, replacedAt, untaken } = stored.find(({ id }) => id === draft.id) ?? {};
     return sanitizePrinter(
       {
         ...draft,
@@ -94,6 +94,7 @@ export function printersOf({ stored, drafts }: PrinterForm): KitchenPrintV2Print
         profileId: profileIdForPrinter({ id: draft.id }),
         takesSince,
         branchSince,
+        untaken,
         replacedAt,
       },
       at + 1,
