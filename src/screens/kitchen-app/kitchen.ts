@@ -125,6 +125,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     return found.some(({ id }) => !ids.has(id));
   };
 
+  /** After an outage a till's orders come within a second, in any order: then the page waits for the others first. */
+  let gatheredAt = Number.NEGATIVE_INFINITY;
+
   const look = async () => {
     draw(kitchen);
     // somebody has set the clock, or the device has slept: what is for tonight would be cooked now
@@ -150,6 +153,13 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
         return { of: order, missing };
       })
       .filter(({ missing }) => missing.length > 0);
+    const isLate = ({ of }: (typeof wanted)[number]) =>
+      askedOf(of) === 0 && now - getOrderDateMs(of) > 10 * SECOND;
+    if (wanted.some(isLate) && performance.now() > gatheredAt + 5 * SECOND) {
+      gatheredAt = performance.now();
+      await delay(SECOND);
+      return lookInTurn();
+    }
     const troubles = new Map<string, string>();
     /** Those whose tickets were read in this look. The next one goes on with what they say. */
     const read = new Set<OrderRow>();
@@ -210,6 +220,8 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     const askInTurn = async () => {
       for (let next = waiting.shift(); next; next = waiting.shift()) await askFor(next);
     };
+    // the oldest one prints while the others come
+    for (const oldest of waiting.splice(0, 1)) await askFor(oldest);
     await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
     // a bill goes by what was asked for the orders that it was made of
     for (const bill of wanted.filter(isBill)) await askFor(bill);

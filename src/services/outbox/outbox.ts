@@ -116,7 +116,7 @@ export class LocalOutbox {
 
   private sendNext(reason: string): void {
     const { storageKey, now = currentTime } = this.options;
-    const due = isOnline() ? dueTasks(listTasks(storageKey), now()) : [];
+    const due = isOnline() ? dueTasks(listTasks(storageKey), now(), isCut) : [];
     const unsent = due.length > 0 ? unsentWorkByOrder() : undefined;
     for (const task of due) {
       if (this.underWay.size >= AT_ONCE || (isCut && this.tried.size > 0)) return;

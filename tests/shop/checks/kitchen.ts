@@ -26,6 +26,7 @@ interface Ticket {
   takesBack: boolean;
   /** As it reads on paper. */
   text: string;
+  isPrintedTwice: boolean;
   /** The same if it came out late, without what was taken back by then; empty when nothing is left. */
   late: string;
 }
@@ -138,6 +139,8 @@ function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
     const isLacking = ticket.status !== "done" || !takeAway(ticket);
     if (isLacking && !isForNobody(ticket)) shop.fault("kitchen", `lacks ${ticket.text}`);
   }
+  // a till without a network has printed it again, and so has another one that could not know
+  for (const ticket of tickets.filter(({ isPrintedTwice }) => isPrintedTwice)) takeAway(ticket);
   for (const ticket of tickets.filter(isInDoubt)) {
     // it may have come out without an answer
     takeAway(ticket);
@@ -178,6 +181,7 @@ function toTicket(
     status,
     items,
     takesBack,
+    isPrintedTwice: job.askedAgainAt !== undefined && job.claimedByDeviceId !== job.targetDeviceId,
     text: textOf(job),
     late: left ? textOf(left) : "",
   };

@@ -1,4 +1,6 @@
 import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { getOrderDateMs, type OrderRow } from "../../orders/rules/order-row";
+import type { PrintJob } from "./job";
 
 /** What the cloud has said of the jobs that are open. */
 export interface Answer<Job> {
@@ -9,8 +11,11 @@ export interface Answer<Job> {
   isOfFailed?: boolean;
 }
 
-/** Of live news and the answer to a question the newer ones count. The oldest job comes first. */
-export function newestOf<Job extends { id: string; requestedAt?: unknown }>(
+/**
+ * Of live news and the answer to a question the newer ones count. The oldest job comes first, and of those that one look of
+ * the kitchen has asked for the one whose guest ordered first: after an outage it asks for many at once.
+ */
+export function newestOf<Job extends Partial<PrintJob> & { id: string }>(
   live: readonly Answer<Job>[],
   asked?: Answer<Job>,
 ): Job[] {
@@ -18,7 +23,20 @@ export function newestOf<Job extends { id: string; requestedAt?: unknown }>(
   const answers = [...(asked ? [asked] : []), ...news].sort((one, other) => one.at - other.at);
   const once = new Map(answers.flatMap(({ jobs }) => jobs).map((job) => [job.id, job]));
   const timeOf = (job: Job) => readTime(job.requestedAt) ?? 0;
-  return [...once.values()].sort((one, other) => timeOf(one) - timeOf(other));
+  const lookOf = ({ id, orderPayload }: Job) => orderPayload?.__kitchenLookAt ?? id;
+  const begins = new Map<unknown, number>();
+  for (const job of once.values())
+    begins.set(lookOf(job), Math.min(timeOf(job), begins.get(lookOf(job)) ?? Infinity));
+  const placeOf = (job: Job) => [
+    begins.get(lookOf(job))!,
+    getOrderDateMs((job.orderPayload ?? {}) as OrderRow),
+    timeOf(job),
+  ];
+  const places = new Map([...once.values()].map((job) => [job, placeOf(job)]));
+  return [...places.keys()].sort((one, other) => {
+    const [mine, others] = [places.get(one)!, places.get(other)!];
+    return mine.map((time, at) => time - others[at]!).find((difference) => difference !== 0) ?? 0;
+  });
 }
 
 /**

@@ -739,6 +739,11 @@ test.each([
   expect(nextStep(waiting, till)).toBe(step);
 });
 
+const ordered = (id: string, createdAt: number) => ({
+  id,
+  requestedAt: id.charCodeAt(0),
+  orderPayload: { createdAt, __kitchenLookAt: 1 },
+});
 const jobs = (...ids: string[]) => ids.map((id) => ({ id, requestedAt: id.charCodeAt(0) }));
 test.each([
   ["only live news have come", [{ at: 1, jobs: jobs("a") }], undefined, "a"],
@@ -749,6 +754,12 @@ test.each([
     [{ at: 1, jobs: jobs("a"), isOfFailed: true }],
     { at: 2, jobs: jobs("b") },
     "ab",
+  ],
+  [
+    "the kitchen hears of an outage's orders at once",
+    [{ at: 1, jobs: [ordered("b", 2), ordered("d", 1), ...jobs("a", "c")] }],
+    undefined,
+    "adbc",
   ],
 ])("the jobs that are open, where %s", (_, live, asked, expected) => {
   expect(

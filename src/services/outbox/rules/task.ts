@@ -62,8 +62,11 @@ export function haveSameOrder(task: OutboxTask, other: OutboxTask): boolean {
   return isOfOrder(task, orderNamesOf(other));
 }
 
-/** The tasks to try now, the longest due first. `tasks` come in the order in which they were made. */
-export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): Task[] {
+/**
+ * The tasks to try now, the oldest first: the kitchen begins with what reaches it first. While the cloud does not answer, each
+ * has its turn, as it may fail over one of them. `tasks` come in the order in which they were made.
+ */
+export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number, isCut = false): Task[] {
   const withOlderOnes = new Set<string>();
   return tasks
     .filter((task) => {
@@ -72,7 +75,7 @@ export function dueTasks<Task extends OutboxTask>(tasks: Task[], now: number): T
       for (const name of names) withOlderOnes.add(name);
       return isDue(task, now) && !waits;
     })
-    .sort((a, b) => a.nextAttemptAt - b.nextAttemptAt || byAge(a, b));
+    .sort((a, b) => (isCut ? a.nextAttemptAt - b.nextAttemptAt : 0) || byAge(a, b));
 }
 
 /** The oldest first. */
