@@ -42,10 +42,10 @@ export function unknownToKitchen(
   const unknown = numbersOf(late.filter((task) => !isVoided(task)));
   // what was voided before the kitchen heard of it is nothing to it
   const inVain = numbersOf(late.filter((task) => task.type === "voidOrder" && !isNew(task)));
-  const papers = unknown.length > 1 ? ["receipts", "tickets come"] : ["receipt", "ticket comes"];
+  const papers = unknown.length > 1 ? ["receipts", "tickets come"] : ["a receipt", "ticket comes"];
   return [
     unknown.length > 0 &&
-      `The kitchen has not heard of ${joinNames(unknown)}: the cloud does not answer. Bring the ${papers[0]} to the kitchen. Its own ${papers[1]} later.`,
+      `The kitchen has not heard of ${joinNames(unknown)}: the cloud does not answer. Bring ${papers[0]} to the kitchen, or tell the cooks. Its own ${papers[1]} later.`,
     inVain.length > 0 &&
       `The kitchen has not heard that ${joinNames(inVain)} ${inVain.length > 1 ? "were" : "was"} cancelled: tell the cooks.`,
   ]
