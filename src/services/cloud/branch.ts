@@ -1,4 +1,5 @@
 import { collection, runTransaction, type Transaction, waitForPendingWrites } from "firebase/firestore";
+import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
@@ -28,11 +29,17 @@ export function branchCollection(name: BranchCollection, branch = getRestaurantC
 
 const LIMIT = 10 * SECOND;
 
-/** For what has to be known before the work goes on. The kit's own words for a lost connection are not for staff. */
+/** The kit gives up for good where it finds no room on the device. */
+const KIT_IS_DEAD = /INTERNAL ASSERTION FAILED/;
+const RESTART =
+  "Restart this device, then try again. If this comes back, its storage is full: contact support.";
+
+/** For what has to be known before the work goes on. The kit's own words for what went wrong are not for staff. */
 export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT): Promise<Answer> {
   try {
     return await withLimit(work, limit);
   } catch (error) {
+    if (KIT_IS_DEAD.test(messageOf(error))) throw new Error(RESTART, { cause: error });
     throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
   }
 }

@@ -62,6 +62,8 @@ export function createDevicePrinters(redraw: () => void) {
   let drafts: Draft[] = [];
   /** Changed here and not saved yet: news of the branch's printers leaves them as they are. */
   const edited = new Set<string>();
+  /** What was changed goes out once the connection is back, and nobody can take that back any more. */
+  let isOnItsWay = false;
   let isLoaded = false;
   let isSetUp = false;
   let isAsked = true;
@@ -106,8 +108,10 @@ export function createDevicePrinters(redraw: () => void) {
     isSetUp = stored.bindings.length > 0;
     redraw();
   }
+  const isChanged = () => edited.size > 0 && !isOnItsWay;
   const change = (id: string, fields: Partial<Draft>) => {
     edited.add(id);
+    isOnItsWay = false;
     drafts = drafts.map((draft) => (draft.printerId === id ? { ...draft, ...fields } : draft));
     redraw();
   };
@@ -132,13 +136,17 @@ export function createDevicePrinters(redraw: () => void) {
     say("Saving…");
     const [device, sent] = [picked, drafts];
     const tellSaved = async () => {
+      isOnItsWay = false;
       // with a slow cloud somebody goes on changing them, or those of the next device
       for (const draft of sent) if (drafts.includes(draft)) edited.delete(draft.printerId);
       if (device === picked) isSetUp = sent.length > 0;
       say(`Saved for ${labelOf(device)}.`, "ok");
       await lookAtCounters();
     };
-    const tellFailure = (error: unknown) => say(failureText(error), "error");
+    const tellFailure = (error: unknown) => {
+      isOnItsWay = error instanceof UnsentWrite && drafts === sent;
+      say(failureText(error), "error");
+    };
     await saveBindings(device, { bindings: sent }).then(tellSaved, (error) => {
       tellFailure(error);
       if (error instanceof UnsentWrite) error.end.then(tellSaved, tellFailure);
@@ -189,7 +197,7 @@ export function createDevicePrinters(redraw: () => void) {
     load: () => void load(),
     gaps: (groups: readonly string[]) =>
       [devices.length > 0 && screenGap(devices), gaps(groups)].filter(Boolean).join(" "),
-    isChanged: () => edited.size > 0,
+    isChanged,
     view(): TemplateResult {
       const options = devices
         .filter(isPanelPrintSinkDevice)
@@ -205,7 +213,7 @@ export function createDevicePrinters(redraw: () => void) {
             options: options.length > 0 ? options : [{ value: "", label: none }],
             async onInput(value) {
               // what is ticked for one device is not for the next
-              if (edited.size > 0 && !(await askConfirm(DISCARD))) return redraw();
+              if (isChanged() && !(await askConfirm(DISCARD))) return redraw();
               picked = value;
               edited.clear();
               isLoaded = false;
