@@ -27,8 +27,11 @@ interface Ticket {
   /** As it reads on paper. */
   text: string;
   isPrintedTwice: boolean;
-  /** The same if it came out late, without what was taken back by then; empty when nothing is left. */
-  late: string;
+  /**
+   * All ways in which it may read if it came out late: without what was taken back by then, which the cloud can have heard
+   * later. Empty when nothing was left.
+   */
+  reads: string[];
 }
 
 const STATIONS = ["main", COLD];
@@ -122,13 +125,13 @@ function firstNameOf(lineId: string, orderId: string, orders: readonly OrderRow[
 
 function checkPapers(shop: Shop, tickets: readonly Ticket[]): void {
   const papers = shop.devices.flatMap(({ printing }) => printing.papers.map(readTicket));
-  const takeAway = ({ text, late }: Ticket) => {
-    const at = papers.indexOf(papers.includes(text) ? text : late);
-    if (at >= 0) papers.splice(at, 1);
-    return at >= 0 || late === "";
+  const takeAway = ({ reads }: Ticket) => {
+    const paper = reads.find((text) => papers.includes(text));
+    if (paper) papers.splice(papers.indexOf(paper), 1);
+    return paper !== undefined || reads.includes("");
   };
   // one that may read in two ways could take another one's paper
-  const inTurn = tickets.toSorted((one, other) => +(one.late !== one.text) - +(other.late !== other.text));
+  const inTurn = tickets.toSorted((one, other) => one.reads.length - other.reads.length);
   const isTold = ({ id }: Ticket) => shop.devices.every(({ toldOfTickets }) => toldOfTickets.get(id));
   // it waited at a till that was replaced until its order was cancelled
   const cancelled = new Set(ordersInCloud(shop).filter(isCancelled).map(orderIdOf));
@@ -169,10 +172,15 @@ function toTicket(
   const out = readTime(job.printedAt) ?? 0;
   // one that somebody has left out was never claimed, and counts as read
   const beganAt = (other: StoredJob) => readTime(other.claimedAt) ?? (other.status === "done" ? 0 : out);
-  const before = jobs.filter((other) => other !== job && other.orderId === orderId && beganAt(other) < out);
+  const before = jobs
+    .filter((other) => other !== job && other.orderId === orderId && beganAt(other) < out)
+    .sort((one, other) => beganAt(one) - beganAt(other));
   // of a cancelled order somebody has left it out
   const isLeftOut = status === "done" && job.printedAt === undefined;
-  const left = !isLeftOut && withoutTakenBack(job, before, printers);
+  const reads = [...before, job].map((_, count) => {
+    const left = withoutTakenBack(job, before.slice(0, count), printers);
+    return left ? textOf(left) : "";
+  });
   const items = orderPayload.items as OrderItem[];
   return {
     id,
@@ -183,7 +191,7 @@ function toTicket(
     takesBack,
     isPrintedTwice: job.askedAgainAt !== undefined && job.claimedByDeviceId !== job.targetDeviceId,
     text: textOf(job),
-    late: left ? textOf(left) : "",
+    reads: [...new Set(isLeftOut ? [...reads, ""] : reads)],
   };
 }
 
