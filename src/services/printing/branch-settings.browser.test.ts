@@ -101,6 +101,22 @@ test("a save goes out only on the settings that it was made from, also when it w
     expect((await saving).ok).toBe(kitchen === "wok");
     expect([getRoute("kitchen"), await routes()]).toMatchObject([kitchen, { kitchen }]);
   }
+
+  // the line breaks on the answer, and nobody is asked again
+  await setDoc(settings(), { psPrinterRoutesV1: { kitchen: "fryer" } }, { merge: true });
+  const saving = save("oven");
+  const answer = page.getByRole("button", { name: "This device's" });
+  await expect.element(answer).toBeVisible();
+  // a second copy of the module has a memory of its own, as another window has
+  const path = "/src/services/printing/branch-settings.ts?other-window";
+  const otherWindow: typeof import("./branch-settings") = await import(/* @vite-ignore */ path);
+  const saved = await otherWindow.writeBranchSettingsToCloud({ branch: own.branch });
+  expect(saved.message).toContain("Another window");
+  await own.setFaults({ connection: "closed" });
+  await answer.click();
+  expect((await saving).message).toContain("once the connection is back");
+  await own.setFaults({});
+  await expect.poll(routes, { timeout: 60_000 }).toMatchObject({ kitchen: "oven" });
 }, 150_000);
 
 test("two counters get their own printers in the same minute, and no save of all printers takes one away", async () => {

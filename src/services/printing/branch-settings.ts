@@ -1,4 +1,5 @@
 import { serverTimestamp } from "firebase/firestore";
+import { ifFree } from "../../base/store";
 import { messageOf, recordOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { askConfirm } from "../../ui/overlays/dialog";
@@ -11,6 +12,7 @@ import {
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { getStoredDeviceId } from "../devices/binding";
 import { updateDevice } from "../devices/registry";
+import { findHomeBranch } from "../identity/context";
 import { loadSetting, storeSetting } from "./settings-store";
 import { shareOwnPrinter } from "./share-own-printer";
 import {
@@ -34,12 +36,14 @@ interface Sharing {
   known: string[];
   /** The branches that a save has not reached yet. */
   waiting: string[];
+  /** What these have from other devices, and somebody has decided to replace. */
+  overruled: string[];
 }
 
 function loadSharing(): Sharing {
-  const { known, waiting } = recordOf(loadSetting(SHARING));
+  const { known, waiting, overruled } = recordOf(loadSetting(SHARING));
   const texts = (list: unknown) => (Array.isArray(list) ? list.map(textOf) : []);
-  return { known: texts(known), waiting: texts(waiting) };
+  return { known: texts(known), waiting: texts(waiting), overruled: texts(overruled) };
 }
 
 function changeSharing(change: Partial<Sharing>): void {
@@ -47,16 +51,21 @@ function changeSharing(change: Partial<Sharing>): void {
 }
 
 function stopWaiting(branches: string[]): void {
-  changeSharing({ waiting: loadSharing().waiting.filter((code) => !branches.includes(code)) });
+  const waiting = loadSharing().waiting.filter((code) => !branches.includes(code));
+  changeSharing(waiting.length > 0 ? { waiting } : { waiting, overruled: [] });
 }
 
 /** Whether this screen knows what the branch has. The first news after a start is taken over in any case. */
 let isInStep = false;
 
-/** Takes over what the branch's document holds. Gives the number of settings that changed hands. */
+/**
+ * Takes over what the branch's document holds, unless this device's settings wait to be saved there. Gives the number of
+ * settings that changed hands.
+ */
 export function applyBranchSettingsFromCloud(document: BranchSettings): number {
   const content = contentOf(document);
-  const { known } = loadSharing();
+  const { known, waiting } = loadSharing();
+  if (waiting.includes(findHomeBranch() ?? "")) return 0;
   if (isInStep && known.includes(content)) {
     // this device's own save comes back: by now somebody may have changed something here
     changeSharing({ known: known.slice(known.indexOf(content)) });
@@ -174,18 +183,19 @@ async function send(
   const settings = buildBranchSettingsFirestorePayload();
   const content = contentOf(settings);
   // before it is sent, as the answer can get lost
-  const known = [...new Set([...loadSharing().known, content])];
-  changeSharing({ known });
-  const changed = new Set<string>();
+  const { known, overruled } = loadSharing();
+  changeSharing({ known: [...new Set([...known, content])] });
+  const replaceable = ["", ...known, content, ...overruled];
+  const changed = new Map<string, string>();
   let before = "";
   const results = await Promise.allSettled(
     targets.map((code) =>
       changeBranchSettings(code, (stored) => {
         const there = contentOf(stored);
-        const isFree = mayReplace(code) || there === "" || known.includes(there);
+        const isFree = mayReplace(code) || replaceable.includes(there);
         if (code === active) before = there;
         if (isFree) changed.delete(code);
-        else changed.add(code);
+        else changed.set(code, there);
         return isFree
           ? { ...keepCounterPrinters(settings, stored), [WRITTEN_AT]: serverTimestamp() }
           : undefined;
@@ -196,7 +206,7 @@ async function send(
     result.status === "rejected" ? [{ branch: targets[index]!, reason: result.reason }] : [],
   );
   const unanswered = failures.filter(({ reason }) => isLikelyTransientNetworkError(reason));
-  const open = [...changed, ...unanswered.map(({ branch }) => branch)];
+  const open = [...changed.keys(), ...unanswered.map(({ branch }) => branch)];
   const settled = targets.filter((code) => !open.includes(code));
   stopWaiting(settled);
   if (settled.includes(active)) {
@@ -204,7 +214,7 @@ async function send(
     // news of what was there before can still come
     changeSharing({ known: [before, content] });
   }
-  if (changed.size > 0) return decide(active, [...changed]);
+  if (changed.size > 0) return decide(active, changed);
 
   const deviceId = getStoredDeviceId();
   if (deviceId !== "") {
@@ -222,24 +232,43 @@ async function send(
   return outcomeOf(targets.length, failures);
 }
 
-async function decide(active: string, changed: string[]): Promise<Outcome> {
-  const where = changed.every((code) => code === active) ? "this branch" : changed.join(", ");
-  const mayReplace = await askConfirm({
-    title: "Two devices have changed the printers",
-    message: `Another device has changed the printers of ${where} since this one last heard of them. Whose settings are to hold?`,
-    confirmLabel: "This device's",
-    cancelLabel: "The other one's",
-    dangerous: true,
-    ignoreEscape: true,
+/** `changed` has what the branches hold from other devices. One window of this device asks. */
+async function decide(active: string, changed: Map<string, string>): Promise<Outcome> {
+  const codes = [...changed.keys()];
+  let mayReplace = undefined as boolean | undefined;
+  await ifFree("whosePrinters", async () => {
+    // another window may have had the answer since this one looked
+    const { waiting, overruled } = loadSharing();
+    if (!codes.some((code) => waiting.includes(code) && !overruled.includes(changed.get(code)!))) return;
+    mayReplace = await askWhose(codes.every((code) => code === active) ? "this branch" : codes.join(", "));
+    // kept, as the connection can break before the answer has taken effect
+    if (mayReplace) changeSharing({ overruled: [...loadSharing().overruled, ...changed.values()] });
+    else stopWaiting(codes);
   });
-  if (mayReplace) return send(active, changed, () => true);
-  stopWaiting(changed);
-  if (changed.includes(active)) {
+  if (mayReplace === undefined) {
+    return {
+      ok: true,
+      message: "Saved on this device. Another window of it asks whose printer settings are to hold.",
+    };
+  }
+  if (mayReplace) return send(active, codes, () => false);
+  if (codes.includes(active)) {
     // else the next news brings them
     isInStep = false;
     await takeBranchPrinters(active).catch(() => {});
   }
   return { ok: false, message: "The printer settings of the other device hold." };
+}
+
+function askWhose(where: string): Promise<boolean> {
+  return askConfirm({
+    title: "Two devices have changed the printers",
+    message: `Another device has changed the printers of ${where} since this one last heard of them. Whose settings are to hold?`,
+    confirmLabel: "This device's",
+    cancelLabel: "The other one's",
+    dangerous: true,
+    mustChoose: true,
+  });
 }
 
 function outcomeOf(tried: number, failures: { branch: string; reason: unknown }[]): Outcome {

@@ -138,6 +138,15 @@ test("settings that a full device could not take over are tried again", () => {
   expect(loadAddress("printerProxyUrl")).toBe("");
 });
 
+test("no news replaces printers that wait to be saved for the branch", () => {
+  const news = { psPrinterRoutesV1: { kitchen: "fryer" } };
+  setRoute("kitchen", "oven");
+  keep("sharing", { waiting: ["MAIN"] });
+  expect([applyBranchSettingsFromCloud(news), getRoute("kitchen")]).toEqual([0, "oven"]);
+  keep("sharing", { waiting: ["SOUTH"] });
+  expect([applyBranchSettingsFromCloud(news), getRoute("kitchen")]).toEqual([1, "fryer"]);
+});
+
 test("printers under the field's older name are a branch's printers, and so are its next ones", () => {
   for (const printerName of ["First", "Second"]) {
     applyBranchSettingsFromCloud({ psPrinterProfiles: [{ id: "panel", enabled: true, printerName }] });

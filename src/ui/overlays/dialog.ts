@@ -23,6 +23,8 @@ interface Question {
   doubtful?: boolean;
   /** For a prompt that a stray Escape must not end. */
   ignoreEscape?: boolean;
+  /** Either answer takes something away: a stray tap or key gives none. */
+  mustChoose?: boolean;
   /**
    * What confirming starts. The dialog stays, busy and deaf, until it has ended; a sentence that it answers is
    * shown as the reason why nothing was done, and the person can try again.
@@ -94,6 +96,11 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     /** By a stray Escape or a tap beside the card, too. */
     const dismiss = async () => {
       if (busy) return;
+      if (question.mustChoose) {
+        error = "Tap one of the two answers.";
+        modal.redraw();
+        return;
+      }
       const isTyped = shape.entry === "text" && entry.trim() !== (question.value ?? "").trim();
       if (!isTyped || (await show(DISCARD, {})) !== undefined) cancel();
     };
@@ -162,7 +169,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
         form(
           confirm,
           html`${shape.entry ? html`<div class="ui-entry-row">${field()}${shape.keypad ? keySwitch() : nothing}</div>` : nothing}
-        ${shape.entry || question.work ? html`<p class="ui-entry-error" role="alert">${error || html`<span class="ui-entry-help">${help}</span>`}</p>` : nothing}
+        ${shape.entry || question.work || question.mustChoose ? html`<p class="ui-entry-error" role="alert">${error || html`<span class="ui-entry-help">${help}</span>`}</p>` : nothing}
         ${shape.keypad && !letters ? keypad("pin", (key) => !busy && set(typeKey(entry, key, 32))) : nothing}
         <div class="ui-modal-actions">
           ${
@@ -171,7 +178,7 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
               : button({
                   label: question.cancelLabel || "Cancel",
                   look: question.doubtful ? "main" : "plain",
-                  autofocus: isRisky,
+                  autofocus: isRisky && !question.mustChoose,
                   onTap: cancel,
                 })
           }

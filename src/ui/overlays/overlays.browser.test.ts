@@ -36,6 +36,17 @@ test("two questions at once are asked one after the other, and a double tap answ
   expect(document.activeElement).toBe(control);
 });
 
+test("a question that only its buttons answer outlasts every stray tap and key, and says what it waits for", async () => {
+  const answer = askConfirm({ title: "Whose?", cancelLabel: "Theirs", dangerous: true, mustChoose: true });
+  await expect.element(dialog).toBeVisible();
+  await userEvent.keyboard("{Enter}{Escape} ");
+  await userEvent.click(page.getByRole("button", { name: "Close" }));
+  await userEvent.click(document.querySelector(".ui-modal")!, { position: { x: 5, y: 5 } });
+  await expect.element(dialog).toHaveTextContent("Tap one of the two answers.");
+  await userEvent.click(page.getByRole("button", { name: "OK" }));
+  expect(await answer).toBe(true);
+});
+
 test("a hurried second tap that a busy machine delivers late does nothing to what has come under the finger", async () => {
   document.body.append(control);
   const answers: boolean[] = [];
