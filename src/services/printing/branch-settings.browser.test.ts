@@ -119,14 +119,15 @@ test("a save goes out only on the settings that it was made from, also when it w
   await expect.poll(routes, { timeout: 60_000 }).toMatchObject({ kitchen: "oven" });
 }, 150_000);
 
-test("two counters get their own printers in the same minute, and no save of all printers takes one away", async () => {
+test("two counters get their own printers in the same minute, and no save of all printers takes one away, or a station's", async () => {
   const stop = subscribeBranchSettingsFromCloud(own.branch);
   const pickup = { ...DEFAULT_PRINTER_CONFIG, id: "panel_pickup", printerName: "Pickup" };
+  const grill = { ...DEFAULT_PRINTER_CONFIG, id: "kv2_grill", paperWidth: 58 };
   const stored = (await getDoc(settings())).data()!;
   await setDoc(
     settings(),
     {
-      psPrinterProfilesV1: [...stored.psPrinterProfilesV1, pickup],
+      psPrinterProfilesV1: [...stored.psPrinterProfilesV1, pickup, grill],
       psPrinterDeviceRouteOverridesV1: { pickup: { panel: pickup.id } },
     },
     { merge: true },
@@ -141,7 +142,7 @@ test("two counters get their own printers in the same minute, and no save of all
   // the copy that is followed here may not have the later of the two yet
   expect(await askBranchSettings(own.branch)).toMatchObject({
     psPrinterProfilesV1: expect.arrayContaining(
-      ["panel", "panel_pickup", "panel_front"].map((id) => expect.objectContaining({ id })),
+      ["panel", "panel_pickup", "panel_front", "kv2_grill"].map((id) => expect.objectContaining({ id })),
     ),
     psPrinterDeviceRouteOverridesV1: { pickup: { panel: "panel_pickup" }, front: { drawer: "panel_front" } },
   });

@@ -23,16 +23,19 @@ import { loadAddress, saveAddress } from "./settings-store";
 
 /** The printer settings that the devices of a branch share, as each has them and as the branch's document holds them. */
 
-const isOfKitchenPrinter = (id: string) => id.startsWith("kv2_");
+/**
+ * Each counter brings its own printer into the list by itself, and what a device knows of the paper in a kitchen printer is its
+ * own. In nobody else's save these are news, or missing.
+ */
+const isLeftAlone = (id: unknown) => isCounterPrinter(id) || textOf(id).startsWith("kv2_");
 
-/** Each counter brings its own printer into the list by itself. In nobody else's save it is news, or missing. */
 const PROFILES = "psPrinterProfilesV1";
 const DEVICE_ROUTES = "psPrinterDeviceRouteOverridesV1";
 
-function profilesIn(settings: BranchSettings, ofCounters: boolean): unknown[] {
+function profilesIn(settings: BranchSettings, leftAlone: boolean): unknown[] {
   const profiles = settings[PROFILES];
   if (!Array.isArray(profiles)) return [];
-  return profiles.filter((profile) => isCounterPrinter(recordOf(profile).id) === ofCounters);
+  return profiles.filter((profile) => isLeftAlone(recordOf(profile).id) === leftAlone);
 }
 
 function deviceRoutesIn(settings: BranchSettings, toCounters: boolean): Record<string, object> {
@@ -43,7 +46,7 @@ function deviceRoutesIn(settings: BranchSettings, toCounters: boolean): Record<s
   return Object.fromEntries(devices.filter(([, routes]) => Object.keys(routes).length > 0));
 }
 
-/** This device's settings for a branch that has these now: the counters there keep their own printers. */
+/** This device's settings for a branch that has these now: counters and kitchen there keep what is their own. */
 export function keepCounterPrinters(settings: BranchSettings, stored: BranchSettings): BranchSettings {
   const devices = deviceRoutesIn(settings, false);
   for (const [device, routes] of Object.entries(deviceRoutesIn(stored, true))) {
@@ -73,8 +76,7 @@ const SHARED: SharedSetting[] = [
   {
     field: PROFILES,
     olderField: "psPrinterProfiles",
-    // what a device knows of the paper in a kitchen printer is its own
-    collect: () => loadProfiles().filter(({ id }) => !isOfKitchenPrinter(id) && !isCounterPrinter(id)),
+    collect: () => loadProfiles().filter(({ id }) => !isLeftAlone(id)),
     fits: (value) => Array.isArray(value) && value.length > 0,
     apply(value) {
       // a replaced computer finds its counter's printer there
@@ -83,8 +85,7 @@ const SHARED: SharedSetting[] = [
         (profile) => profile && (!isCounterPrinter(profile.id) || profile.id === missing),
       );
       const own = loadProfiles().filter(
-        ({ id }) =>
-          (isOfKitchenPrinter(id) || isCounterPrinter(id)) && !profiles.some((profile) => profile.id === id),
+        ({ id }) => isLeftAlone(id) && !profiles.some((profile) => profile.id === id),
       );
       return saveProfiles([...profiles, ...own]);
     },
