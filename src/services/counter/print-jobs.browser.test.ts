@@ -52,7 +52,9 @@ test("once there is paper again, nothing is printed for an order that was cancel
   again()!.click();
   await expect.element(page.getByText("Order #8: Look")).toBeVisible();
   expect(printed.slice(2), "the other one may be out").toEqual(["9"]);
-  ticketTroubles.emit({ jobId: "8" });
+  await page.getByRole("button", { name: "Dismiss" }).click();
+  ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", orderId: "8" });
+  expect(document.querySelector(".warning-banner"), "somebody has looked").toBeNull();
 
   const ofAnotherTill = { jobId: "of another till", printAgain: async () => {} };
   ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });

@@ -1,7 +1,9 @@
-import { messageOf } from "../../base/text";
+import { readJson, writeJson } from "../../base/store";
+import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { describeDevice } from "../devices/binding";
 import { isOtherComputer, otherComputerChanged } from "../devices/other-computer";
+import { branchKey } from "../identity/branch-key";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { isCancelled } from "../orders/rules/state";
@@ -9,6 +11,8 @@ import { showPanelFriendlyMessage } from "./notices/messages";
 import { showPanelWarningBanner } from "./notices/warning-banner";
 import { findOrder } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
+
+const MOST_SEEN = 50;
 
 /** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
 export function startPrintJobs(branch: string): void {
@@ -18,6 +22,9 @@ export function startPrintJobs(branch: string): void {
   /** Where somebody has to look first, each order has a notice with a button of its own: the others may be out. */
   const keyOf = ({ sentence, isInDoubt, orderId }: TicketTrouble) =>
     isInDoubt ? `${sentence} ${orderId}` : sentence;
+  /** Somebody has looked whether these came out. The cloud still has them as failed, and each start hears of that. */
+  const seenKey = branchKey("ps:ticketsSeenTo:v1");
+  const seen = new Set(readJson(seenKey, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   /** By first ticket that has not come out, its cancelled order: what was never asked for, nobody takes back. */
   const unheard = new Map<string, string | undefined>();
   const show = (key: string, tickets: Map<string, TicketTrouble>) => {
@@ -37,7 +44,11 @@ export function startPrintJobs(branch: string): void {
       persist: [...tickets.values()].some(({ isOwn }) => isOwn),
       // only the notice on top has its button
       isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
-      dismissed: () => troubles.delete(key),
+      dismissed() {
+        troubles.delete(key);
+        for (const { jobId, isInDoubt } of tickets.values()) if (isInDoubt) seen.add(jobId);
+        writeJson(seenKey, [...seen].slice(-MOST_SEEN));
+      },
       action: canPrint ? { label: "Print again", work: () => printAgain(key) } : undefined,
     });
     troubles.set(key, { tickets, takeAway });
@@ -68,7 +79,7 @@ export function startPrintJobs(branch: string): void {
   ticketTroubles.listen((trouble) => {
     for (const [key, { tickets }] of troubles) if (tickets.delete(trouble.jobId)) show(key, tickets);
     unheard.delete(trouble.jobId);
-    if (trouble.sentence === undefined) return;
+    if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
     if (!isForNobody(trouble)) add(trouble);
     else if (trouble.kind === "first") unheard.set(trouble.jobId, trouble.orderId);
   });
