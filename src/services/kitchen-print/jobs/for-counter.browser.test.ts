@@ -53,6 +53,16 @@ test.each([
     told: "No counter prints grill. Tick it",
   },
   { asked: "a till that no more does", fields: { targetDeviceId: "moved" }, told: "still waiting" },
+  {
+    asked: "a till that has lost its printer",
+    fields: {
+      targetDeviceId: "moved",
+      claimedByDeviceId: "moved",
+      status: "error",
+      error: "No printer named Grill",
+    },
+    told: "has not printed",
+  },
 ])("a ticket that $asked was asked to print comes out where its station is ticked", async (missing) => {
   const moved = doc(branchCollection("devices"), "moved");
   for (const { id } of [moved, { id: "till" }])

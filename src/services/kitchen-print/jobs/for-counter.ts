@@ -212,6 +212,12 @@ function counterFinder(
   return { findCounter, findAsked };
 }
 
+/** The ticket failed at another till, and has surely not come out: its printer is not there. */
+const hasNoPrinter = ({ status, error = "", claimedByDeviceId }: Job) =>
+  status === "error" &&
+  textOf(claimedByDeviceId) !== getStoredDeviceId() &&
+  /no printer named|not configured for printer/i.test(error);
+
 /** The kitchen asked this till for the ticket, and somebody has set the till up without its printer. */
 function isLeftAlone(job: Job): boolean {
   const own = findOwnBindings();
@@ -288,6 +294,8 @@ function watchMissingTickets({
       return `The ticket for ${printerOf(job)} waits for ${offSince(counter, currentTime())}. Tell the kitchen. To print it here, plug ${printerOf(job)} in and tick it in Settings, Printer Setup, under "Device printers".`;
     return `The ticket for ${printerOf(job)} is still waiting. Tell the kitchen, and see whether ${counter?.name ?? "the device that prints it"} is on and online.`;
   };
+  /** Tickets that failed where the station's printer stood before. Somebody has plugged it in here, and they follow it once. */
+  const movedHere = new Set<string>();
   const look = () => {
     const news = jobs.flatMap((job) => {
       const age = ageOf(job, currentTime());
@@ -296,6 +304,14 @@ function watchMissingTickets({
       const isHistory = (job.status === "error" || isForLater) && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
       if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
+      // of older ones the cooks have heard in another way
+      const isFollowing = hasNoPrinter(job) && age < 10 * MINUTE && !movedHere.has(job.id);
+      const printHere = isFollowing ? findPrintAgain(job) : undefined;
+      if (printHere) {
+        movedHere.add(job.id);
+        printHere().catch(() => movedHere.delete(job.id));
+        return [];
+      }
       // asked now, the cloud has said after a minute who is to print the ticket
       if (age > MINUTE / 2) findCounter(job);
       if (age < MINUTE) return [];
