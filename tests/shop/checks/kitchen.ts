@@ -177,10 +177,14 @@ function toTicket(
     .sort((one, other) => beganAt(one) - beganAt(other));
   // of a cancelled order somebody has left it out
   const isLeftOut = status === "done" && job.printedAt === undefined;
-  const reads = [...before, job].map((_, count) => {
-    const left = withoutTakenBack(job, before.slice(0, count), printers);
-    return left ? textOf(left) : "";
-  });
+  // what failed in the end was still in hand then
+  const inHand = before.map((other): StoredJob => ({ ...other, status: "printing" }));
+  const reads = [before, inHand].flatMap((others) =>
+    [...others, job].map((_, count) => {
+      const left = withoutTakenBack(job, others.slice(0, count), printers);
+      return left ? textOf(left) : "";
+    }),
+  );
   const items = orderPayload.items as OrderItem[];
   return {
     id,
