@@ -302,6 +302,11 @@ test.each<[string, Step[], string]>([
     ],
     "K1 21.6 pending",
   ],
+  [
+    "a second soup was sent when only the answer about the order had come, then a copy from before",
+    [take, queueSoups, learn, sendSoup, cloud(copy(1, { items: soups(1), total: 10.8 }))],
+    "K1 21.6 pending",
+  ],
   ["the card processor has it before the copy", [cloud(copy(1)), confirmCard], "K1 10 paid"],
   [
     "then the copy has it too",

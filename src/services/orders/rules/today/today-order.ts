@@ -231,9 +231,13 @@ export function withUnsentWork(known: TodayOrder, tasks: readonly TaskOf[], now:
  * While an order waits to be created and no edit of it does, those that were made are in its own task. Once the cloud has it,
  * that task waits for its answer alone, and edits have been sent by themselves.
  */
-function withEditsInOrder({ source, changes }: TodayOrder, tasks: readonly TaskOf[]): TodayOrder["changes"] {
+function withEditsInOrder(
+  { source, cloudId, changes }: TodayOrder,
+  tasks: readonly TaskOf[],
+): TodayOrder["changes"] {
   const { edit } = changes;
-  const isWaiting = source !== "cloud" && tasks.some(({ payload }) => "cartItems" in payload);
+  const isNew = source !== "cloud" && !cloudId;
+  const isWaiting = isNew && tasks.some(({ payload }) => "cartItems" in payload);
   const isWhole = isWaiting && !queuedEditOf(tasks);
   if (!isWhole || !edit?.lineEdits) return changes;
   const lineEdits = edit.lineEdits.map((each) => ({ ...each, isInOrder: true }));
