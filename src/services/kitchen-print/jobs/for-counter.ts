@@ -83,14 +83,15 @@ export function startPanelPrintJobs(branch: string): () => void {
       canPrint(job, getKitchenPrinters(), findOwnBindings());
     /** The other computer that is this device now has its printers: this one takes what is left lying there. */
     const isLeftLying = (job: Job) => ageOf(job, currentTime()) > MINUTE;
-    /** The till that was asked is off, or prints the station no more, and somebody has ticked the station here. */
+    /** Whoever was asked is off, no till any more, or prints the station no more, and somebody has ticked the station here. */
     const isLeftToThis = (job: Job) => {
       const age = ageOf(job, currentTime());
       const isTicked = findOwnBindings()?.bindings.length !== 0;
       if (job.status !== "pending" || !isTicked || age < SOON || age > HOUR) return false;
       const isHere = findCounter(job)?.id === deviceId;
       const asked = findAsked(job);
-      return isHere && (!asked || asked.isOff || !printsUnasked(job, getKitchenPrinters(), asked.bindings));
+      const isAtWork = asked?.isTill && !asked.isOff;
+      return isHere && !(isAtWork && printsUnasked(job, getKitchenPrinters(), asked.bindings));
     };
     const isForThis = (job: Job) =>
       textOf(job.targetDeviceId) === deviceId ||
