@@ -27,16 +27,12 @@ export function newestOf<Job extends Partial<PrintJob> & { id: string }>(
   const begins = new Map<unknown, number>();
   for (const job of once.values())
     begins.set(lookOf(job), Math.min(timeOf(job), begins.get(lookOf(job)) ?? Infinity));
-  const placeOf = (job: Job) => [
-    begins.get(lookOf(job))!,
-    getOrderDateMs((job.orderPayload ?? {}) as OrderRow),
-    timeOf(job),
-  ];
-  const places = new Map([...once.values()].map((job) => [job, placeOf(job)]));
-  return [...places.keys()].sort((one, other) => {
-    const [mine, others] = [places.get(one)!, places.get(other)!];
-    return mine.map((time, at) => time - others[at]!).find((difference) => difference !== 0) ?? 0;
-  });
+  const beginOf = (job: Job) => begins.get(lookOf(job))!;
+  const orderedAt = ({ orderPayload = {} }: Job) => getOrderDateMs(orderPayload as OrderRow);
+  return [...once.values()].sort(
+    (one, other) =>
+      beginOf(one) - beginOf(other) || orderedAt(one) - orderedAt(other) || timeOf(one) - timeOf(other),
+  );
 }
 
 /**
