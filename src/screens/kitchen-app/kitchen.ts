@@ -225,9 +225,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
     // a bill goes by what was asked for the orders that it was made of
     for (const bill of wanted.filter(isBill)) await askFor(bill);
-    const cancelled = new Set(orders.filter(isCancelled).map(orderIdOf));
     for (const job of kitchen.jobs.filter((each) => waitsForTill(each, now))) {
-      for (const printer of cancelled.has(job.orderId) ? [] : printersFor(job, printers))
+      const isWanted = !orders.some((order) => orderIdOf(order) === job.orderId && isCancelled(order));
+      for (const printer of isWanted ? printersFor(job, printers) : [])
         if (!counterOf(printer)) tellLacking(printer, nobodyPrints(printer));
     }
     kitchen.trouble =
