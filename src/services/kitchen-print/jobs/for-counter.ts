@@ -8,12 +8,10 @@ import { branchCollection } from "../../cloud/branch";
 import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
 import { followOtherComputer, isOtherComputer, otherComputerChanged } from "../../devices/other-computer";
-import { getBranchDevicesForPicker } from "../../devices/registry";
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
-import { readOtherCounters } from "../counters";
 import {
   areKitchenPrintersKnown,
   followKitchenPrinters,
@@ -22,17 +20,9 @@ import {
 } from "../printers";
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId, waitsForTill } from "../rules/job";
-import {
-  type Counter,
-  canPrint,
-  canTakeOver,
-  isWithoutStation,
-  offSince,
-  printsUnasked,
-  stationsFor,
-  whoPrints,
-} from "../rules/who-prints";
+import { canPrint, canTakeOver, isWithoutStation, offSince, printsUnasked } from "../rules/who-prints";
 import { BROKEN_OFF, consumeJobs } from "./consumer";
+import { counterFinder, type FindCounter } from "./counter-finder";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 import { tellCloud } from "./tell-cloud";
 import { wasTriedSince } from "./tried-again";
@@ -180,39 +170,6 @@ function printerOf(job: Job): string {
 const failureText = (job: Job, error: string) =>
   `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} ${LOOK}, and print it again if not.`;
 
-type FindCounter = (job: Job) => Counter | undefined;
-
-/**
- * Which counter prints a ticket that has failed or waits, and which one was asked for it; nothing while that is not known. A
- * ticket stays with the latter, unless that is off, or another one was set up for its printer since.
- */
-function counterFinder(
-  branch: string,
-  tellNews: () => void,
-): Record<"findCounter" | "findAsked", FindCounter> {
-  let counters: Counter[] = [];
-  let askedAt = Number.NEGATIVE_INFINITY;
-  let ownThen = findOwnBindings();
-  const ask = async () => {
-    counters = await readOtherCounters(await getBranchDevicesForPicker([branch]));
-    tellNews();
-  };
-  const findAsked: FindCounter = ({ targetDeviceId }) => counters.find(({ id }) => id === targetDeviceId);
-  const findCounter: FindCounter = (job) => {
-    // whoever has just set this till up waits for what its notices say now
-    if (performance.now() > askedAt + MINUTE || findOwnBindings() !== ownThen) {
-      askedAt = performance.now();
-      ownThen = findOwnBindings();
-      ask().catch(() => {});
-    }
-    const asked = findAsked(job);
-    if (kv2PrinterIdFromJob(job) === "") return asked;
-    const [station] = stationsFor(job, getKitchenPrinters());
-    return station && whoPrints(station, asked ? [asked, ...counters] : counters).counter;
-  };
-  return { findCounter, findAsked };
-}
-
 /** The ticket failed at another till, and has surely not come out: its printer is not there. */
 const hasNoPrinter = ({ status, error = "", claimedByDeviceId }: Job) =>
   status === "error" &&
@@ -300,9 +257,9 @@ function watchMissingTickets({
   const look = () => {
     const news = jobs.flatMap((job) => {
       const age = ageOf(job, currentTime());
-      const isForLater =
+      const isNobodys =
         (job.isForAnyTill && !job.targetDeviceId) || isWithoutStation(job, getKitchenPrinters());
-      const isHistory = (job.status === "error" || isForLater) && age > HOUR;
+      const isHistory = (job.status === "error" || isNobodys) && age > HOUR;
       const isElsewhere = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== getStoredDeviceId();
       if (isElsewhere || repeated.has(job.id) || isHistory || isSeenTo(job)) return [];
       // of older ones the cooks have heard in another way
