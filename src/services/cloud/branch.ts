@@ -1,10 +1,9 @@
 import { collection, runTransaction, type Transaction, waitForPendingWrites } from "firebase/firestore";
-import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
 import { getCloud, NO_ANSWER } from "./client";
-import { isLikelyTransientNetworkError } from "./rules/connection";
+import { isDeadDatabase, isLikelyTransientNetworkError } from "./rules/connection";
 
 /** What a branch has in the cloud's database, and how long a screen waits for it. */
 
@@ -29,8 +28,6 @@ export function branchCollection(name: BranchCollection, branch = getRestaurantC
 
 const LIMIT = 10 * SECOND;
 
-/** The kit gives up for good where it finds no room on the device. */
-const KIT_IS_DEAD = /INTERNAL ASSERTION FAILED/;
 const RESTART =
   "Restart this device, then try again. If this comes back, its storage is full: contact support.";
 
@@ -39,8 +36,8 @@ export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT):
   try {
     return await withLimit(work, limit);
   } catch (error) {
-    if (KIT_IS_DEAD.test(messageOf(error))) throw new Error(RESTART, { cause: error });
-    throw isLikelyTransientNetworkError(error) ? new Error(NO_ANSWER, { cause: error }) : error;
+    if (isLikelyTransientNetworkError(error)) throw new Error(NO_ANSWER, { cause: error });
+    throw isDeadDatabase(error) ? new Error(RESTART, { cause: error }) : error;
   }
 }
 

@@ -4,6 +4,14 @@ import { LateError } from "../../../base/wait";
 const CODES = ["unavailable", "deadline-exceeded", "network-request-failed", "aborted"];
 const WORDS = /offline|network|internet|timed out|failed to get document|failed to fetch/i;
 
+/**
+ * Whether the kit for the cloud's database has given up for good: it found no room on the device, or the browser has lost the
+ * device's copy.
+ */
+export function isDeadDatabase(error: unknown): boolean {
+  return /INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(messageOf(error));
+}
+
 /** Whether the connection failed rather than that something was refused. */
 export function isLikelyTransientNetworkError(error: unknown): boolean {
   return (

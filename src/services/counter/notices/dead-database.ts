@@ -2,6 +2,7 @@ import { onLog } from "firebase/app";
 import { MINUTE, SECOND } from "../../../base/time";
 import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
 import { whenUntouched } from "../../../ui/untouched";
+import { isDeadDatabase } from "../../cloud/rules/connection";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** When this window last started anew by itself. */
@@ -14,7 +15,7 @@ const STARTED_ANEW = "ps:startedAnewAt:v1";
  */
 export function endDeadDatabase(): void {
   const hear = ({ message }: { message: string }) => {
-    if (!/INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(message)) return;
+    if (!isDeadDatabase(message)) return;
     onLog(null);
     const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
     if (age >= 0 && age < 10 * MINUTE) {
