@@ -294,6 +294,18 @@ export function beganToPrint([main]: readonly KitchenPrintV2Printer[]): number {
   return main ? (main.branchSince ?? beganToTake(main, GROUP_ALL_ID)) : 0;
 }
 
+/** The groups that no printer takes any more, each with since when. */
+function groupsLeft(
+  printers: readonly KitchenPrintV2Printer[],
+  stored: readonly KitchenPrintV2Printer[],
+  now: number,
+): { group: string; at: number }[] {
+  const groupsOf = (list: typeof printers) => new Set(list.flatMap(({ groupIds }) => groupIds));
+  const taken = groupsOf(printers);
+  const left = [...groupsOf(stored)].map((group) => ({ group, at: now }));
+  return [...(stored[0]?.untaken ?? []), ...left].filter(({ group }) => !taken.has(group));
+}
+
 /**
  * Notes which groups are new to each printer, as others are making already what was ordered before, and which printers were
  * replaced.
@@ -305,15 +317,10 @@ export function withNews(
 ): KitchenPrintV2Printer[] {
   // a new main printer takes over what the former one was told to make
   const branchSince = stored.length > 0 ? beganToPrint(stored) : now;
-  const groupsOf = (list: readonly KitchenPrintV2Printer[]) => list.flatMap(({ groupIds }) => groupIds);
-  const before = stored[0]?.untaken ?? [];
-  const left = groupsOf(stored).map((group) => ({ group, at: now }));
-  const untaken = [...new Map([...left, ...before].map((each) => [each.group, each])).values()].filter(
-    ({ group }) => !groupsOf(printers).includes(group),
-  );
+  const untaken = groupsLeft(printers, stored, now);
   /** Many delete a printer, save, and add the next one then: that makes what was ordered in between. */
   const beginOf = (group: string) => {
-    const at = before.find((each) => each.group === group)?.at;
+    const at = stored[0]?.untaken?.find((each) => each.group === group)?.at;
     return at !== undefined && now - at < 10 * MINUTE ? at : now;
   };
   return printers.map((printer, at) => {
