@@ -2,8 +2,7 @@ import type { BrowserContext } from "playwright";
 import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
-import { startOfCooking } from "../src/services/kitchen-print/rules/to-cook";
-import type { OrderRow } from "../src/services/orders/rules/order-row";
+import { type OrderRow, startOfCooking } from "../src/services/orders/rules/order-row";
 import { logIn } from "./browser";
 import { startDemo } from "./journeys";
 

@@ -1,7 +1,7 @@
 import { sanitizeOrderForPrintJob } from "../../src/services/kitchen-print/rules/job";
 import { sanitizePrinters } from "../../src/services/kitchen-print/rules/printers";
-import { missingTickets, startOfCooking } from "../../src/services/kitchen-print/rules/to-cook";
-import type { OrderRow } from "../../src/services/orders/rules/order-row";
+import { missingTickets } from "../../src/services/kitchen-print/rules/to-cook";
+import { type OrderRow, startOfCooking } from "../../src/services/orders/rules/order-row";
 import { type Database, Timestamp } from "../database/types";
 import { toChanges } from "../functions/orders/store";
 import { printerSettings } from "./printers";

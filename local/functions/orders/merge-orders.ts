@@ -1,8 +1,7 @@
-import { startOfCooking } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
 import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
-import { getOrderScheduledMs } from "../../../src/services/orders/rules/order-row";
+import { getOrderScheduledMs, startOfCooking } from "../../../src/services/orders/rules/order-row";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { addBill, refuseUnlessOpen, replace } from "./bills";

@@ -26,15 +26,15 @@ import {
   waitsForTill,
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
-import {
-  beginOfKitchenDay,
-  missingTickets,
-  originsOf,
-  startOfCooking,
-} from "../../services/kitchen-print/rules/to-cook";
+import { beginOfKitchenDay, missingTickets, originsOf } from "../../services/kitchen-print/rules/to-cook";
 import { printersFor, whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { getOrderDateMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import {
+  getOrderDateMs,
+  type OrderRow,
+  orderIdOf,
+  startOfCooking,
+} from "../../services/orders/rules/order-row";
 import { isCancelled } from "../../services/orders/rules/state";
 import { sourcesOf } from "../../services/orders/rules/successors";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";

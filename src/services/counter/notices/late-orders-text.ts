@@ -1,10 +1,16 @@
 import { moneyText, readCents } from "../../../base/money";
 import { joinNames, textOf } from "../../../base/text";
 import { dayKey, MINUTE, readTime, SECOND } from "../../../base/time";
-import { endOfLastNight, startOfCooking } from "../../kitchen-print/rules/to-cook";
+import { endOfLastNight } from "../../kitchen-print/rules/to-cook";
 import { moneyOf } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
-import { getOrderDateMs, isLikelyLocalRow, type OrderRow, orderDayOf } from "../../orders/rules/order-row";
+import {
+  getOrderDateMs,
+  isLikelyLocalRow,
+  type OrderRow,
+  orderDayOf,
+  startOfCooking,
+} from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import { orderNamesOf } from "../../outbox/rules/task";

@@ -23,7 +23,7 @@ import {
   withNews,
 } from "./printers";
 import { ticketFor } from "./ticket";
-import { missingTickets, startOfCooking } from "./to-cook";
+import { missingTickets } from "./to-cook";
 
 const station = {
   connectionType: "network",
@@ -254,17 +254,6 @@ test("a dish that is wanted otherwise is taken back and asked for anew, where th
     "kitchen 5: added 2 Burger",
     "fryer 2: not 2 Fries and soda",
   ]);
-});
-
-test("an order for later is cooked so long before it is fetched as it takes", () => {
-  const scheduledFor = new Date(2026, 0, 18, 18).getTime();
-  const starts = [{ kitchenLeadTimeMin: 45 }, {}].map((order) => startOfCooking({ scheduledFor, ...order }));
-  expect(starts).toEqual(
-    [
-      [17, 15],
-      [17, 30],
-    ].map(([hour, minute]) => new Date(2026, 0, 18, hour, minute).getTime()),
-  );
 });
 
 test("a new printer goes on where the former one stopped, also when somebody has saved in between", () => {

@@ -1,10 +1,9 @@
-import { readNumber } from "../../../base/money";
 import { recordOf } from "../../../base/text";
 import { HOUR, MINUTE, readTime, startOfDay } from "../../../base/time";
 import { namedLines, type OrderLine, readLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { recordsOf } from "../../orders/rules/money/taken";
-import { getOrderDateMs, getOrderScheduledMs, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
+import { getOrderDateMs, type OrderRow, orderIdOf, startOfCooking } from "../../orders/rules/order-row";
 import { isSplitSource, type OrderState, stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import type { PrintedOrder } from "../../printing/rules/order";
@@ -37,15 +36,6 @@ export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now 
 
 /** Guests who ordered before that have left, also where the kitchen is open past midnight. */
 export const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
-
-/**
- * When the kitchen begins with an order: long ago where it is wanted at once. One for later mostly says how much time it
- * takes.
- */
-export function startOfCooking(order: OrderRow): number {
-  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
-  return getOrderScheduledMs(order) - lead * MINUTE;
-}
 
 /**
  * What the kitchen does not know of an order yet. A printer gets each unit of a line once, also when its order was taken

@@ -1,5 +1,6 @@
+import { readNumber } from "../../../base/money";
 import { firstText, textOf } from "../../../base/text";
-import { DAY, dayKey, readTime } from "../../../base/time";
+import { DAY, dayKey, MINUTE, readTime } from "../../../base/time";
 import { isLikelyLocalId } from "./ids";
 import type { OrderDoc, StoredTime } from "./order-document";
 import { readReadyTime } from "./ready-time";
@@ -81,6 +82,15 @@ export function begunAt(said: number | undefined, arrivedAt: number): number {
 /** When a scheduled order is due; 0 for one that is made at once, whose `readyAt` is only an estimate. */
 export function getOrderScheduledMs(row: OrderRow): number {
   return readReadyTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
+}
+
+/**
+ * When the kitchen begins with an order: long ago where it is wanted at once. One for later mostly says how much time it
+ * takes.
+ */
+export function startOfCooking(order: OrderRow): number {
+  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
+  return getOrderScheduledMs(order) - lead * MINUTE;
 }
 
 /** The business day that an order belongs to; empty when it does not say. */

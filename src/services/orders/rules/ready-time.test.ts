@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { startOfCooking } from "./order-row";
 import { choiceIn, choiceOf, chosenTime, clockText, readReadyTime, readyTimeText } from "./ready-time";
 
 afterEach(() => vi.unstubAllEnvs());
@@ -30,3 +31,14 @@ test.each([1_766_400_000, "1766400000", 1_766_400_000_000, "1766400000000", { se
   "the ready time %j is the same moment",
   (stored) => expect(readReadyTime(stored)).toBe(1_766_400_000_000),
 );
+
+test("an order for later is cooked so long before it is fetched as it takes", () => {
+  const scheduledFor = new Date(2026, 0, 18, 18).getTime();
+  const starts = [{ kitchenLeadTimeMin: 45 }, {}].map((order) => startOfCooking({ scheduledFor, ...order }));
+  expect(starts).toEqual(
+    [
+      [17, 15],
+      [17, 30],
+    ].map(([hour, minute]) => new Date(2026, 0, 18, hour, minute).getTime()),
+  );
+});
