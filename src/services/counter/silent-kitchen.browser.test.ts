@@ -111,8 +111,8 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   expect(await look()).toEqual([]);
   // it follows no order of yesterday
   await askFor("K8_kitchen_1", DAY / MINUTE, { orderId: "K8", ...ticket });
-  store.upsertFromCloudList([order("8", DAY / MINUTE, changed)]);
-  expect(await look()).toEqual(["8"]);
+  store.upsertFromCloudList([order("8", DAY / MINUTE, { ...changed, editedAt: ago(0) })]);
+  expect(await look(), "the cooks are told by somebody, and at once").toEqual(["8"]);
   announce("ps:v2:today-sync", { branchCode: own.branch, event: "orders_lost", orderIds: ["K8"] });
   expect(await look(), "an older copy of the data was put back").toEqual([]);
 });

@@ -59,7 +59,10 @@ export function watchKitchen(): () => Promise<void> {
     const isSettled = (found: Silence | number = 0) => typeof found === "number" && now < found;
     return [...listOrders(), ...ofYesterday].filter(
       (order) =>
-        !lost.has(orderIdOf(order)) && !isSettled(known.get(order)) && isUnheard(order, heardAt, until),
+        !lost.has(orderIdOf(order)) &&
+        !isSettled(known.get(order)) &&
+        // no screen will ask for these, so there is nothing to wait for
+        isUnheard(order, heardAt, isChangedTooLate(order, now) ? now : until),
     );
   };
   return async () => {
