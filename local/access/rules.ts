@@ -3,6 +3,7 @@ import { haveSameLines, paidEditFault } from "../../src/services/orders/rules/ed
 import { namedLines } from "../../src/services/orders/rules/items/line";
 import { withOwnItems } from "../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../src/services/orders/rules/money/money";
+import { PAID_FIELDS, TENDER_NAMES } from "../../src/services/orders/rules/money/tenders";
 import type { OrderDoc, OrderItem } from "../../src/services/orders/rules/order-document";
 import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
 import { type SaleKind, saleKindOf } from "../../src/services/orders/rules/sales/kinds";
@@ -83,8 +84,7 @@ const SET_BY_FUNCTIONS = [
   "payments",
   "paymentsV2",
   "amountPaid",
-  "cashPaid",
-  "cardPaid",
+  ...PAID_FIELDS,
   "paidCents",
   "paidTotal",
 ];
@@ -94,10 +94,12 @@ const SET_BY_FUNCTIONS = [
  * marked as paid, nobody would miss its money. Functions do all that, and note who wanted it.
  */
 function standingOf(order: Fields): string {
-  const { cash, card, other, tips, refunded } = moneyOf(order);
+  const money = moneyOf(order);
+  const { other, tips, refunded } = money;
   const isHidden = Boolean(order.hiddenInRegister);
   const kinds = [saleKindOf(order), isOrderOutDeliveryOrder(order), isHidden];
-  return [...kinds, cash, card, other, tips, refunded.total, refunded.cash, refunded.card].join();
+  const byTender = TENDER_NAMES.flatMap((tender) => [money[tender], refunded[tender]]);
+  return [...kinds, ...byTender, other, tips, refunded.total].join();
 }
 
 /** What a new order can be. Cash that is taken later for a voided one would be in no report. */
@@ -123,7 +125,7 @@ function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | 
     const kind = saleKindOf(next);
     // a ticket that takes dishes back has no bill
     const isFair = BEGINNINGS.has(kind) && !(kind === "taken-back" && total > 0);
-    const isWhole = [refunded.total, refunded.cash, refunded.card].every((cents) => cents === 0);
+    const isWhole = refunded.total === 0 && TENDER_NAMES.every((tender) => refunded[tender] === 0);
     return isFair && isWhole && !isOrderOutDeliveryOrder(next);
   }
   // an order for which nothing was taken may say so or not

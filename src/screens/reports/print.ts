@@ -1,3 +1,4 @@
+import { TENDER_NAMES } from "../../services/orders/rules/money/tenders";
 import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { getProfile, loadPrinterConfig } from "../../services/printing/profiles";
@@ -30,7 +31,8 @@ const SALES = ["subtotal", "tax", "grossSales", "netSales"] as const;
 const DELIVERY = ["deliverySubtotal", "deliveryAfterDeduction", "salesBase"] as const;
 const DRAWER = [
   ...(["cashOnHand", "payout", "refundTotal", "refundCash", "refundCard", "refundCount"] as const),
-  ...(["cash", "card", "tip", "discount", "orders", "average"] as const),
+  ...TENDER_NAMES,
+  ...(["tip", "discount", "orders", "average"] as const),
 ];
 
 /** The lines of the printed summary: the cards' own figures, and what an owner's expenses leave of them. */

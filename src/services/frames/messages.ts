@@ -1,3 +1,5 @@
+import type { PaidField } from "../orders/rules/order-document";
+
 /**
  * Every message that windows and frames of the system send each other, by its type. What arrives was made by
  * another screen, perhaps of an older version: a field that decides about money or an order is read with care.
@@ -89,24 +91,23 @@ export interface FrameMessages {
   };
 
   // The payment screen tells the shell what was paid.
-  "zuriz-ivere-v2:payment-optimistic": OrderReference & {
-    paymentStatus?: string;
-    amountPaid?: number;
-    cashPaid?: number;
-    cardPaid?: number;
-    total?: number;
-    remainingDue?: number;
-    balanceDueCents?: number;
-    paidCents?: number;
-    paymentType?: string;
-    paymentIntentId?: string;
-    paymentId?: string;
-    terminalRef?: string;
-    piId?: string;
-    verifiedByStripe?: boolean;
-    cardLast4?: string;
-    note?: string;
-  };
+  "zuriz-ivere-v2:payment-optimistic": OrderReference &
+    Partial<Record<PaidField, number>> & {
+      paymentStatus?: string;
+      amountPaid?: number;
+      total?: number;
+      remainingDue?: number;
+      balanceDueCents?: number;
+      paidCents?: number;
+      paymentType?: string;
+      paymentIntentId?: string;
+      paymentId?: string;
+      terminalRef?: string;
+      piId?: string;
+      verifiedByStripe?: boolean;
+      cardLast4?: string;
+      note?: string;
+    };
 
   // The register borrows the order screen's menu: it begins an order there, draws its lines, and ends it by itself.
   "register:reset": { __nonce: string };

@@ -1,4 +1,5 @@
 import { type Cents, centsOf } from "../../../base/money";
+import type { Tender } from "../../../services/orders/rules/order-document";
 import { getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import { isCounted, PLATFORM_SHARE, saleOf } from "../../../services/orders/rules/sales/takings";
 import { isWithin, type Range, type ReportOrder, type Sale } from "./dates";
@@ -15,7 +16,7 @@ export interface Payout {
 }
 
 /** The figures that cards and paper show, named after the cards. Amounts are in cents, rounded when they are shown. */
-export interface Figures {
+export interface Figures extends Record<Tender, Cents> {
   /** Dishes without tips. */
   subtotal: Cents;
   tax: Cents;
@@ -27,8 +28,6 @@ export interface Figures {
   refundCash: Cents;
   refundCard: Cents;
   refundCount: number;
-  cash: Cents;
-  card: Cents;
   tip: Cents;
   discount: Cents;
   orders: number;

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { TENDER_NAMES } from "../../../services/orders/rules/money/tenders";
 import { sign } from "../../../ui/signs";
 import { cardOf } from "../figures/cards";
 import type { Figures } from "../figures/summary";
@@ -32,8 +33,9 @@ export function summary(figures: Figures, openPayouts: () => void): TemplateResu
     ${row("wide", ["subtotal", "tax", "grossSales"])} ${row("result key", ["netSales"])}
     ${row("result key", ["cashOnHand"])}
     ${row("", [
-      ...(["payout", "refundTotal", "refundCash", "refundCard", "refundCount", "cash"] as const),
-      ...(["card", "tip", "discount", "orders", "average"] as const),
+      ...(["payout", "refundTotal", "refundCash", "refundCard", "refundCount"] as const),
+      ...TENDER_NAMES,
+      ...(["tip", "discount", "orders", "average"] as const),
     ])}
     ${row("wide", ["deliverySubtotal", "deliveryAfterDeduction"])} ${row("result", ["salesBase"])}
   </section>`;

@@ -7,6 +7,7 @@ import { emitEventStoreDebug } from "../../../services/ledger/health";
 import type { OrderDetails } from "../../../services/orders/rules/edits/details";
 import { opsOfEdit } from "../../../services/orders/rules/ledger/lines";
 import { opsOfCash, opsOfPayLater, readDiscount } from "../../../services/orders/rules/ledger/ops";
+import { PAID_FIELDS } from "../../../services/orders/rules/money/tenders";
 import type { OrderDoc, OrderItem } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { readReadyTime } from "../../../services/orders/rules/ready-time";
@@ -132,7 +133,7 @@ function paymentPatch(message: PaymentMessage): Partial<OrderDoc> {
   return {
     paymentStatus: textOf(paymentStatus) || "pending",
     ...(textOf(paymentType) && { paymentType }),
-    ...amountsOf(message, ["amountPaid", "cashPaid", "cardPaid"]),
+    ...amountsOf(message, ["amountPaid", ...PAID_FIELDS]),
     // a screen that has not read the order yet says 0
     ...(readCents(message.total) && { total: message.total }),
     updatedAt: currentTime(),

@@ -15,6 +15,8 @@ export type StoredTime = unknown;
 
 export type OrderType = "walkin" | "pickup" | "delivery" | "online" | "kiosk";
 export type Tender = "cash" | "card";
+/** Where an order adds up what came by each of them. */
+export type PaidField = `${Tender}Paid`;
 export type DiscountType = "percent" | "cash";
 
 /** For whom an order is, and how it reaches them. `guest.ts` says what becomes of each. */
@@ -27,7 +29,7 @@ export interface GuestInfo {
 }
 
 /** Readers treat a missing field as empty, false or 0. Older orders hold further spellings of some fields. */
-export interface OrderDoc extends GuestInfo {
+export interface OrderDoc extends GuestInfo, Partial<Record<PaidField, number>> {
   /** Never stored. Rows in memory carry the document id here, or the local id before there is one. */
   id?: string;
   clientOrderId?: ClientOrderId;
@@ -119,8 +121,6 @@ export interface OrderDoc extends GuestInfo {
   paymentType?: string;
   /** Applied to the order: without tips and change. */
   amountPaid?: number;
-  cashPaid?: number;
-  cardPaid?: number;
   remainingDue?: number;
   paidCents?: number;
   balanceDueCents?: number;
@@ -482,7 +482,7 @@ export interface PaymentDetails {
 }
 
 /** The order's figures after a payment. */
-export interface UpdatePaymentResponse {
+export interface UpdatePaymentResponse extends Record<PaidField, number> {
   success: true;
   orderId: CloudOrderId;
   total: number;
@@ -495,8 +495,6 @@ export interface UpdatePaymentResponse {
   serviceFeeType?: FeeType;
   serviceFeeValue?: number;
   amountPaid: number;
-  cashPaid: number;
-  cardPaid: number;
   remainingDue: number;
   paidCents: number;
   balanceDueCents: number;

@@ -3,6 +3,7 @@ import { OTHER_LISTS } from "../items/order-items";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
 import { paidFigures } from "../money/pay";
+import { PAID_FIELDS } from "../money/tenders";
 import type { CloudOrderId, OrderDoc } from "../order-document";
 
 /** An order in the cloud that is about to be replaced by others. */
@@ -35,7 +36,7 @@ const OWN = new Set([
     "renamedLines",
   ],
   ...["items", ...OTHER_LISTS],
-  ...["addons", "hasVoids", "voidStatus", "payments", "paymentsV2", "amountPaid", "cashPaid", "cardPaid"],
+  ...["addons", "hasVoids", "voidStatus", "payments", "paymentsV2", "amountPaid", ...PAID_FIELDS],
   ...["paidCents", "paidTotal", "paid", "paidAt", "tipCents", "tipAmount", "amountReceived", "changeDue"],
   ...["serviceFeesTotal", "serviceFeeAmount", "serviceFeeApplied", "serviceFeeName", "serviceFeeType"],
   ...["serviceFeeValue", "remainingDue", "balanceDueCents"],

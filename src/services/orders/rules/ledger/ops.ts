@@ -6,6 +6,7 @@ import { cardPaymentsOf } from "../../../ledger/rules/order-changes";
 import type { OrderSnapshot } from "../../../ledger/rules/snapshot";
 import { orderDiscountOf, readDiscountType } from "../discount";
 import { moneyOf } from "../money/money";
+import type { PaidField } from "../order-document";
 import { hasUnsentWork, type OrderRow, orderIdOf } from "../order-row";
 import { ledgerLinesOf } from "./lines";
 
@@ -73,10 +74,8 @@ function knownPaymentsOf(order: OrderRow): { cashCents: Cents; cardPayments: Car
 }
 
 /** What a screen says has been paid on an order, in all. */
-export interface PaidInAll {
+export interface PaidInAll extends Partial<Record<PaidField, number>> {
   amountPaid?: number;
-  cashPaid?: number;
-  cardPaid?: number;
   total?: number;
   /** Names the payment with which these sums were reached. */
   paymentId?: string;

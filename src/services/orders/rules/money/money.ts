@@ -13,14 +13,15 @@ import { amountOff, orderDiscountOf } from "../discount";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { linesOf } from "../items/line";
 import { collectItemsFromTicket } from "../items/order-items";
-import type { OrderDoc } from "../order-document";
+import type { OrderDoc, Tender } from "../order-document";
 import { type OrderState, stateOf } from "../state";
 import { serviceFeeCentsOf } from "./fees";
-import { divide, paymentEntriesOf, recordsOf, type Taken, takenFor, wayOf } from "./taken";
+import { divide, paymentEntriesOf, recordsOf, type Taken, takenFor, type Ways, wayOf } from "./taken";
+import { TENDER_NAMES } from "./tenders";
 import { changeOf, tipsOf } from "./tips";
 
 /** What an order costs, what was taken for it, what is due, and in which state it is. */
-export interface OrderMoney {
+export interface OrderMoney extends Ways {
   /** All amounts in whole cents. Dishes before the order's discount. */
   subtotal: Cents;
   discount: Cents;
@@ -29,15 +30,10 @@ export interface OrderMoney {
   fees: Cents;
   /** What was sold: the above and additions, refunds not taken off, without tips. */
   total: Cents;
-  /** Taken for it, without tips and change. */
-  cash: Cents;
-  card: Cents;
-  /** Paid on a platform, or nobody noted how. */
-  other: Cents;
-  /** These three. */
+  /** Taken for it in all ways, without tips and change. */
   paid: Cents;
-  /** Given back for single dishes; the last two by the way it went. */
-  refunded: { subtotal: Cents; tax: Cents; total: Cents; cash: Cents; card: Cents };
+  /** Given back for single dishes, and by the way it went. */
+  refunded: Record<"subtotal" | "tax" | "total" | Tender, Cents>;
   due: Cents;
   /** The part of `due` for additions, which are paid apart. */
   addonsDue: Cents;
@@ -153,9 +149,10 @@ function add(one: OrderMoney, other: OrderMoney): OrderMoney {
   return sum;
 }
 
-const REFUNDED = ["subtotal", "tax", "total", "cash", "card"] as const;
+const REFUNDED = ["subtotal", "tax", "total", ...TENDER_NAMES] as const;
 const AMOUNTS = [
-  ...(["subtotal", "discount", "tax", "fees", "total", "cash", "card", "other", "paid"] as const),
+  ...TENDER_NAMES,
+  ...(["subtotal", "discount", "tax", "fees", "total", "other", "paid"] as const),
   ...(["due", "addonsDue", "over", "tips", "change"] as const),
 ];
 
@@ -197,7 +194,7 @@ function ticketMoney(ticket: OrderDoc, state: OrderState): OrderMoney {
     addonsDue: 0,
     due: isOpen ? Math.max(0, total - Math.max(paid, refunded.total)) : 0,
     // what a platform took is not ours to return
-    over: Math.max(0, isOpen ? paid - total : cash + card - refunded.total),
+    over: Math.max(0, isOpen ? paid - total : paid - other - refunded.total),
     isLocked: isPaymentStarted(ticket, recorded),
     state: "free",
   };

@@ -11,6 +11,7 @@ import type {
 import { extractOrderServiceFeesArray, serviceFeeCentsOf } from "./fees";
 import { costOf, moneyOf } from "./money";
 import { divide, idsOf, recordsOf, takenFor } from "./taken";
+import { TENDER_NAMES, TENDERS } from "./tenders";
 import { tipsOf } from "./tips";
 
 export interface Payment {
@@ -26,8 +27,6 @@ export type PaidFigures = Omit<UpdatePaymentResponse, "success" | "orderId">;
 /** What a payment changes on an order. The times `paidAt` and `updatedAt` are its writer's. */
 export type PaidFields = PaidFigures &
   Required<Pick<OrderDoc, "payments" | "paymentsV2" | "addons" | "tipCents" | "tipAmount">>;
-
-const PAID_FIELDS: Record<Tender, "cashPaid" | "cardPaid"> = { cash: "cashPaid", card: "cardPaid" };
 
 /** Ends the ids of a payment's parts, when several tickets share it. */
 const PART = /_[A-Z]$/;
@@ -78,7 +77,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   // an order that costs nothing is open until somebody has settled it
   const isSettled = taken.all > 0 || order.paymentStatus === "paid";
   const ways = divide(taken, taken.all);
-  const tenders = (Object.keys(PAID_FIELDS) as Tender[]).filter((tender) => ways[tender] > 0);
+  const tenders = TENDER_NAMES.filter((tender) => ways[tender] > 0);
   return {
     total: fromCents(total),
     totalCents: total,
@@ -121,7 +120,7 @@ export function payOrder(order: OrderDoc, payment: Payment): PaidFields {
   const tipCents = tipCentsOf(payment.details);
 
   const entries = toOrder > 0 ? [entryOf(payment, { amount: toOrder, changeDue, tipCents }, order)] : [];
-  const paidField = PAID_FIELDS[payment.tender];
+  const paidField = TENDERS[payment.tender].field;
   const paid = paidFigures({
     ...charged,
     ...before,

@@ -1,6 +1,7 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { OrderDoc, PaymentEntry, Tender } from "../order-document";
+import { TENDER_NAMES } from "./tenders";
 
 /** What an order records as taken for it. Its writers fill several fields and lists, some of them late or twice. */
 
@@ -48,9 +49,9 @@ export function divide({ ways, restBy }: Taken, cents: Cents): Ways {
 /** "other": paid on a platform, or nobody noted how. */
 export type Way = Tender | "other";
 
+/** Other writers tell cards apart. */
 const WAYS: Record<string, Way> = {
-  cash: "cash",
-  card: "card",
+  ...Object.fromEntries(TENDER_NAMES.map((tender) => [tender, tender])),
   credit: "card",
   debit: "card",
 };

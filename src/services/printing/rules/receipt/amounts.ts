@@ -2,19 +2,17 @@ import { fromCents, parseMoney } from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { extractOrderServiceFeesArray } from "../../../orders/rules/money/fees";
 import { moneyOf, overText } from "../../../orders/rules/money/money";
-import type { OrderDoc } from "../../../orders/rules/order-document";
+import type { OrderDoc, PaidField } from "../../../orders/rules/order-document";
 import type { PrintedOrder } from "../order";
 import { firstPresent } from "../text";
 
 /** The money on a receipt. It lists the order's own dishes: what was added and is paid apart stands only in `due`. */
-export interface ReceiptAmounts {
+export interface ReceiptAmounts extends Record<PaidField, number> {
   subtotal: number;
   discount: number;
   tax: number;
   fees: { name: string; amount: number }[];
   tips: number;
-  cashPaid: number;
-  cardPaid: number;
   change: number;
   /** Still to pay, unpaid additions included. */
   due: number;

@@ -1,5 +1,6 @@
 import { wordOf } from "../../../../base/text";
 import { methodOf } from "../../../orders/rules/money/taken";
+import { TENDER_NAMES, TENDERS } from "../../../orders/rules/money/tenders";
 import type { PrintedOrder } from "../order";
 import { mayCutPaper, type SectionKey } from "../printer-config";
 import { priceText, wrapText } from "../text";
@@ -35,8 +36,10 @@ function moneyLines(amounts: ReceiptAmounts): string[] {
     ["Tax", amounts.tax],
     ...amounts.fees.map((fee): [string, number] => [fee.name, fee.amount]),
     ["Tips", amounts.tips],
-    ["Cash", amounts.cashPaid],
-    ["Credit Card", amounts.cardPaid],
+    ...Object.values(TENDERS).map(({ field, word, paper = word }): [string, number] => [
+      paper,
+      amounts[field],
+    ]),
     ["Change", amounts.change],
     ["Balance Due", amounts.due],
   ];
@@ -52,12 +55,12 @@ function moneyLines(amounts: ReceiptAmounts): string[] {
   ];
 }
 
-function paymentName(order: PrintedOrder, { cashPaid, cardPaid, due }: ReceiptAmounts): string {
+function paymentName(order: PrintedOrder, amounts: ReceiptAmounts): string {
   const type = methodOf(order.paymentType).toUpperCase();
-  const unpaid = due > 0.0001 ? "UNPAID" : "";
+  const unpaid = amounts.due > 0.0001 ? "UNPAID" : "";
   if (type === "PAY_LATER") return unpaid;
   if (type !== "") return type;
-  const [cash, card] = [cashPaid > 0.0001, cardPaid > 0.0001];
-  if (cash || card) return cash && card ? "MIXED" : cash ? "CASH" : "CARD";
+  const [way, ...others] = TENDER_NAMES.filter((tender) => amounts[TENDERS[tender].field] > 0.0001);
+  if (way) return others.length > 0 ? "MIXED" : way.toUpperCase();
   return unpaid || (wordOf(order.paymentStatus) === "paid" ? "PAID" : "");
 }

@@ -1,0 +1,18 @@
+import type { PaidField, Tender } from "../order-document";
+
+interface TenderFacts {
+  /** Where an order adds up what came this way. */
+  field: PaidField;
+  word: string;
+  /** Where paper has another word for it. */
+  paper?: string;
+}
+
+/** The ways to pay here. Whatever lists them, or the fields that only a payment may change, is made from this. */
+export const TENDERS: Record<Tender, TenderFacts> = {
+  cash: { field: "cashPaid", word: "Cash" },
+  card: { field: "cardPaid", word: "Card", paper: "Credit Card" },
+};
+
+export const TENDER_NAMES = Object.keys(TENDERS) as Tender[];
+export const PAID_FIELDS = TENDER_NAMES.map((tender) => TENDERS[tender].field);
