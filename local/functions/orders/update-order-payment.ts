@@ -11,6 +11,7 @@ import {
   payOrder,
 } from "../../../src/services/orders/rules/money/pay";
 import { sharePayment } from "../../../src/services/orders/rules/money/share";
+import { paidBy } from "../../../src/services/orders/rules/money/tenders";
 import type {
   CloudOrderId,
   OrderDoc,
@@ -144,9 +145,8 @@ function book(transaction: Transaction, { path, order: stored }: StoredOrder, pa
 
 /** Several tickets as if they were one. */
 function joined(tickets: OrderDoc[]): OrderDoc {
-  const { total, paid, cash, card } = moneyOfAll(tickets);
-  const [amountPaid, cashPaid, cardPaid] = [paid, cash, card].map(fromCents);
-  return { total: fromCents(total), amountPaid, cashPaid, cardPaid };
+  const money = moneyOfAll(tickets);
+  return { ...paidBy(money), total: fromCents(money.total), amountPaid: fromCents(money.paid) };
 }
 
 function readDetails(sent: unknown): PaymentDetails {

@@ -11,7 +11,7 @@ import type {
 import { extractOrderServiceFeesArray, serviceFeeCentsOf } from "./fees";
 import { costOf, moneyOf } from "./money";
 import { divide, idsOf, recordsOf, takenFor } from "./taken";
-import { TENDER_NAMES, TENDERS } from "./tenders";
+import { paidBy, TENDER_NAMES, TENDERS } from "./tenders";
 import { tipsOf } from "./tips";
 
 export interface Payment {
@@ -88,8 +88,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
     serviceFeeName: serviceFees[0]?.name,
     serviceFeeType: serviceFees[0]?.type,
     serviceFeeValue: serviceFees[0]?.value,
-    cashPaid: fromCents(ways.cash),
-    cardPaid: fromCents(ways.card),
+    ...paidBy(ways),
     amountPaid: fromCents(taken.all),
     remainingDue: fromCents(balanceDueCents),
     paidCents: taken.all,
@@ -101,9 +100,9 @@ export function paidFigures(order: OrderDoc): PaidFigures {
 
 /** The figures of an order whose lines or discount change: what was paid before stays paid, and the rest is due. */
 export function paidFiguresAfter(order: OrderDoc, change: Partial<OrderDoc>): PaidFigures {
-  const { paid, cash, card } = moneyOf({ ...order, addons: [] });
-  const known = { amountPaid: fromCents(paid), cashPaid: fromCents(cash), cardPaid: fromCents(card) };
-  return paidFigures({ ...order, ...change, ...known, paidCents: paid });
+  const money = moneyOf({ ...order, addons: [] });
+  const known = { ...paidBy(money), amountPaid: fromCents(money.paid), paidCents: money.paid };
+  return paidFigures({ ...order, ...change, ...known });
 }
 
 /**

@@ -1,3 +1,4 @@
+import { type Cents, fromCents } from "../../../../base/money";
 import type { PaidField, Tender } from "../order-document";
 
 interface TenderFacts {
@@ -16,3 +17,10 @@ export const TENDERS: Record<Tender, TenderFacts> = {
 
 export const TENDER_NAMES = Object.keys(TENDERS) as Tender[];
 export const PAID_FIELDS = TENDER_NAMES.map((tender) => TENDERS[tender].field);
+
+/** What came by each of them, as an order notes it. */
+export function paidBy(ways: Record<Tender, Cents>): Record<PaidField, number> {
+  const amounts = {} as Record<PaidField, number>;
+  for (const tender of TENDER_NAMES) amounts[TENDERS[tender].field] = fromCents(ways[tender]);
+  return amounts;
+}

@@ -17,6 +17,7 @@ import { withOwnItems } from "../items/order-items";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
 import { divide, takenFor, type Ways } from "../money/taken";
+import { paidBy, TENDER_NAMES } from "../money/tenders";
 import { noShowFields } from "../no-show";
 import type { OrderItem } from "../order-document";
 import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
@@ -362,11 +363,10 @@ function withTold(row: OrderRow, { patch, at }: LocalChange, edit: LocalChange |
   if (taken.all >= takenFor(patch).all && taken.all > 0) return row;
   const total = edit && edit.at > at ? row.total : Math.max(centsOf(row.total), centsOf(patch.total)) / 100;
   const [known, told] = [{ ...divide(taken, taken.all), all: taken.all }, toldAmounts(patch, total)];
-  const [cashPaid, cardPaid, amountPaid] = (["cash", "card", "all"] as const).map((name) =>
-    fromCents(Math.max(known[name], told[name])),
-  );
+  for (const name of [...TENDER_NAMES, "all"] as const) known[name] = Math.max(known[name], told[name]);
   const paymentType = patch.paymentType ?? row.paymentType;
-  return { ...row, ...paidFigures({ ...row, total, cashPaid, cardPaid, amountPaid, paymentType }) };
+  const paid = { ...paidBy(known), amountPaid: fromCents(known.all), paymentType };
+  return { ...row, ...paidFigures({ ...row, ...paid, total }) };
 }
 
 /** A screen that says only that the order is paid means all of it. */

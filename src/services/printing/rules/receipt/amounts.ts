@@ -2,6 +2,7 @@ import { fromCents, parseMoney } from "../../../../base/money";
 import { wordOf } from "../../../../base/text";
 import { extractOrderServiceFeesArray } from "../../../orders/rules/money/fees";
 import { moneyOf, overText } from "../../../orders/rules/money/money";
+import { paidBy } from "../../../orders/rules/money/tenders";
 import type { OrderDoc, PaidField } from "../../../orders/rules/order-document";
 import type { PrintedOrder } from "../order";
 import { firstPresent } from "../text";
@@ -32,8 +33,7 @@ export function receiptAmounts(order: PrintedOrder): ReceiptAmounts {
     tax: fromCents(own.tax),
     fees: extractOrderServiceFeesArray(document),
     tips: fromCents(own.tips),
-    cashPaid: fromCents(own.cash),
-    cardPaid: fromCents(own.card),
+    ...paidBy(own),
     change: fromCents(own.change),
     due: fromCents(all.due),
     refunded: wordOf(order.type) === "refund" ? fromCents(Math.max(0, -own.total)) : 0,
