@@ -20,11 +20,10 @@ ${SHOP_BODY}
 ${SHOP_SCRIPT}
 const order = document.getElementById("order");
 order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" autocomplete="name" placeholder="Your name" aria-label="Your name"><input id="phone" type="tel" autocomplete="tel" placeholder="Phone, if we may call" aria-label="Phone"></div><p id="pay"></p>');
-let payAt;
 async function sendOrder() {
   const cents = lines.reduce((sum, line) => sum + priceOf(line), 0);
   const answer = await send("/online-order/order" + location.search, { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value });
-  if (!answer.error) return { ...answer, payAt };
+  if (!answer.error) return answer;
   const gone = await readAgain();
   const next = lines.some(({ id, options }) => wrongIn(shop.items.get(id), options)) ? " Tap what is marked to choose again." : lines.length > 0 ? " Order again to have the rest." : "";
   if (gone.length > 0) answer.error = "Not to be had any more, and taken off your order: " + gone.join(", ") + "." + next;
@@ -42,7 +41,7 @@ function showMenu(menu) {
 }
 
 const showPay = (fees) => {
-  document.getElementById("pay").textContent = "You pay when you fetch it" + (payAt ? ", or by card once it is ordered. " : ". ") + fees;
+  document.getElementById("pay").textContent = "You pay when you fetch it. " + fees;
 };
 
 // the next try is for what there is now, at its prices. Answers what of the order is gone: a dish, or only a choice of it
@@ -76,7 +75,7 @@ async function start() {
     return { error: "The restaurant cannot be reached. Try again in a moment." };
   });
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
-  const { name, isOpen, says, menu, paymentLink, fees } = answer;
+  const { name, isOpen, says, menu, fees } = answer;
   // whoever reads the menu until then can order without loading the page anew
   if (!isOpen) lookAgain();
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
@@ -85,8 +84,6 @@ async function start() {
   if (!menu) return;
   showMenu(menu);
   aside.hidden = !isOpen;
-  // before there is an order, nobody would know what was paid for
-  payAt = /^https?:\\/\\//i.test(paymentLink) ? paymentLink : undefined;
   showPay(fees);
   drawOrder();
 }

@@ -3,11 +3,7 @@ import { createRequire } from "node:module";
 import { moneyText, toCents } from "../../src/base/money";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { MINUTE, SECOND } from "../../src/base/time";
-import {
-  isHostForGuests,
-  readOnlineMenu,
-  takesOnlineOrders,
-} from "../../src/services/channels/rules/online-order";
+import { isHostForGuests, takesOnlineOrders } from "../../src/services/channels/rules/online-order";
 import { openNow } from "../../src/services/channels/rules/open-now";
 import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards";
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
@@ -135,7 +131,6 @@ interface Shop {
   name: string;
   isOpen: boolean;
   says: string;
-  paymentLink: string;
   /** What the till adds to the bill, tax and fees, in words. */
   fees: string;
   /** With the options that are on from the start. */
@@ -189,7 +184,6 @@ function readShop(cloud: Cloud, place: OrderPlace, menuOf: (place: OrderPlace) =
   const { taxRate, serviceFees } = readBranchSettings(reader, branch);
   const about = {
     name: restaurantNameOf(reader, branch),
-    paymentLink: readOnlineMenu(view).paymentLink,
     fees: [taxRate > 0 ? `${taxRate}% tax is added.` : "", guestFeesText(serviceFees, "sourceOnline")]
       .join(" ")
       .trim(),

@@ -243,7 +243,6 @@ document.addEventListener("click", async ({ target }) => {
   setTimeout(() => { document.body.inert = false; }, 600);
   text.className = answer.error ? "bad" : "good";
   text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
-  if (answer.payAt) text.append(" ", Object.assign(document.createElement("a"), { href: answer.payAt, target: "_blank", rel: "noopener", textContent: "Pay by card now" }));
   if (!answer.error) lines = answer.left ?? [];
   drawOrder();
   // on a phone it stands below the button, out of sight

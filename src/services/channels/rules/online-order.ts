@@ -4,7 +4,7 @@ import { channelFields, readHours, type WeeklySchedule } from "./opening-hours";
 /** What holds for a menu while guests order from it online. */
 export interface OnlineMenu {
   hours: WeeklySchedule;
-  /** Where guests pay by card; empty for none. */
+  /** Where guests of the restaurant's own ordering page pay by card; empty for none. */
   paymentLink: string;
 }
 

@@ -168,7 +168,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
           label: "Stripe Checkout (Card):",
           name: "onlineOrderPaymentLink",
           placeholder: "https://pay.example.com/your-restaurant",
-          hint: "Where guests pay by card. Without it they pay when they fetch their order.",
+          hint: "For an ordering page of your own that books what guests pay. Guests of the link here pay when they fetch their order.",
           value: values.paymentLink,
           onInput: (paymentLink) => form.type({ paymentLink }),
         })}
