@@ -4,7 +4,7 @@ import { currentTime, wasClockMoved } from "../../../base/clock";
 import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
-import { SECOND } from "../../../base/time";
+import { HOUR, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
 import { areWritesSaved, awaitAnswer, branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
@@ -137,8 +137,10 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         if (step === "print") {
           const outcome = await printInTurn(job, { own, printer });
           if (outcome) await finish(job, outcome, own.again !== undefined);
-        } else if (step === "end as too old") await giveUp(job, "Nobody printed it within 12 hours.");
-        else {
+        } else if (step === "end as too old") {
+          const hours = Math.min(12, Math.floor(ageOf(job, currentTime()) / HOUR));
+          await giveUp(job, `Nobody printed it within ${hours} hours.`);
+        } else {
           // the ticket may have come out just before: then the device still has to say so
           if (!(await areOwnWritesSaved())) throw new Error(NO_ANSWER);
           // without an answer the job may be over, and nobody would hear of it again

@@ -706,6 +706,7 @@ test("the menu says what goes to which group, and one entry is moved without tou
   ]);
 });
 
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 0, day, hour, minute).getTime();
 const claimed = { status: "printing", claimedByDeviceId: "till", claimId: "now", claimedAt: NOW };
 test.each([
   ["waits for this till", {}, {}, "print"],
@@ -714,7 +715,9 @@ test.each([
   ["was claimed, and the answer got lost", claimed, { claimId: "now" }, "print"],
   ["is in the hands of another browser that is this till, too", claimed, {}, "nothing"],
   ["was left by a power cut", { ...claimed, claimedAt: NOW - 2 * MINUTE }, {}, "end as broken off"],
-  ["waits since last night", { requestedAt: NOW - 13 * HOUR }, {}, "end as too old"],
+  ["waits since 6 AM", { requestedAt: at(18, 6) }, { now: at(18, 19) }, "end as too old"],
+  ["waits since last night", { requestedAt: at(17, 23) }, { now: at(18, 9) }, "end as too old"],
+  ["was asked for right before midnight", { requestedAt: at(17, 23, 50) }, { now: at(18, 0, 20) }, "print"],
   ["seems to, as the date has jumped", { requestedAt: NOW - 13 * HOUR }, { isTimeKnown: false }, "nothing"],
   [
     "seems to be left, as the date has jumped",

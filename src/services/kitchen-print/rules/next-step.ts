@@ -1,7 +1,8 @@
 import { HOUR, MINUTE, readTime } from "../../../base/time";
 import { ageOf, type PrintJob } from "./job";
+import { endOfLastNight } from "./to-cook";
 
-/** A ticket that old would only be cooked by mistake. */
+/** A ticket that old, or of last night, would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
 
 /** What a device knows of a job beside the job itself. */
@@ -23,7 +24,9 @@ export function nextStep(
 ): "print" | "end as too old" | "end as broken off" | "nothing" {
   const isClaimed = job.status === "printing" && job.claimedByDeviceId === deviceId;
   const isOwnClaim = isClaimed && job.claimId !== undefined && job.claimId === claimId;
-  if (ageOf(job, now) > GIVEN_UP_AFTER) return isTimeKnown ? "end as too old" : "nothing";
+  const age = ageOf(job, now);
+  if (age > GIVEN_UP_AFTER || now - age < endOfLastNight(now))
+    return isTimeKnown ? "end as too old" : "nothing";
   if (isOwnClaim || (isMine && job.status === "pending" && !job.claimedByDeviceId)) return "print";
   // another browser may be set up as this device, too, and be printing the job
   const isBrokenOff = isClaimed && isTimeKnown && now - (readTime(job.claimedAt) ?? 0) > MINUTE;
