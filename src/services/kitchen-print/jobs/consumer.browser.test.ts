@@ -129,9 +129,10 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
 
 test("a ticket that waited for its printer when the window was loaded anew comes out in the next one", async () => {
   const papers: string[] = [];
-  const openWindow = () =>
+  const openWindow = (isPrinting = () => true) =>
     consumeJobs({
       deviceId: "till",
+      isPrinting,
       takes: ({ profileId }) => profileId === "oven",
       async print(_, { id }) {
         papers.push(id);
@@ -155,6 +156,12 @@ test("a ticket that waited for its printer when the window was loaded anew comes
   await expect.poll(async () => (await getDoc(waiting!)).get("status")).toBe("printing");
   dispatchEvent(new PageTransitionEvent("pagehide"));
   closed.end();
+  // loaded anew once more, before that window has heard of any ticket
+  const brief = openWindow(() => {
+    dispatchEvent(new PageTransitionEvent("pagehide"));
+    queueMicrotask(brief.end);
+    return false;
+  });
   const next = openWindow();
   await expect.poll(async () => (await getDoc(waiting!)).get("status")).toBe("done");
   expect(papers).toEqual(["begun", "waiting"]);

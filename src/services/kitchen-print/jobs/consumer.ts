@@ -107,10 +107,12 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     for (const [jobId, leftClaimId] of takeLeftClaims(policy.deviceId))
       if (!known.has(jobId)) known.set(jobId, { restsUntil: 0, leftClaimId });
     const leave = () => {
-      const waiting = [...known].flatMap(([jobId, { claimId, paper }]): [string, string][] =>
-        claimId && !paper ? [[jobId, claimId]] : [],
-      );
-      leaveClaims(policy.deviceId, new Map(waiting));
+      // also what an earlier window has left, and this one had no time to take up
+      const waiting = [...known].flatMap(([jobId, own]): [string, string][] => {
+        const claimId = own.claimId ?? own.leftClaimId;
+        return claimId && !own.paper ? [[jobId, claimId]] : [];
+      });
+      leaveClaims(policy.deviceId, waiting);
     };
     addEventListener("pagehide", leave);
     look = () => {

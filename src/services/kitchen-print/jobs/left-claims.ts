@@ -8,8 +8,11 @@ import { branchKey } from "../../identity/branch-key";
  */
 const keyOf = (deviceId: string) => `${branchKey("ps:claimsLeft:v1")}:${deviceId}`;
 
-export function leaveClaims(deviceId: string, claims: ReadonlyMap<string, string>): void {
-  if (claims.size > 0) writeJson(keyOf(deviceId), Object.fromEntries(claims));
+/** Some tickets were ended elsewhere: without a limit their claims would be handed on for ever. */
+const MOST = 20;
+
+export function leaveClaims(deviceId: string, claims: readonly (readonly [string, string])[]): void {
+  if (claims.length > 0) writeJson(keyOf(deviceId), Object.fromEntries(claims.slice(-MOST)));
 }
 
 export function takeLeftClaims(deviceId: string): ReadonlyMap<string, string> {
