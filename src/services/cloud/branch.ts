@@ -59,12 +59,14 @@ export function changeInTime<Tools, Answer>(
   limit = LIMIT,
 ): Promise<Answer> {
   const givenUpAt = performance.now() + limit;
-  const work = run(async (transaction) => {
+  const changeUntilThen = async (transaction: Tools) => {
     const answer = await change(transaction);
     // by then the person has been told that it did not work
     if (performance.now() >= givenUpAt) throw new Error(NO_ANSWER);
     return answer;
-  });
+  };
+  // a kit that has given up throws at once, in words of its own
+  const work = Promise.resolve().then(() => run(changeUntilThen));
   return awaitAnswer(work, limit);
 }
 

@@ -6,10 +6,14 @@ const WORDS = /offline|network|internet|timed out|failed to get document|failed 
 
 /**
  * Whether the kit for the cloud's database has given up for good: it found no room on the device, or the browser has lost the
- * device's copy.
+ * device's copy. An error in words for staff has the kit's own as its cause.
  */
 export function isDeadDatabase(error: unknown): boolean {
-  return /INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(messageOf(error));
+  const { cause } = recordOf(error);
+  return (
+    /INTERNAL ASSERTION FAILED|IndexedDB transaction|Indexed Database server/.test(messageOf(error)) ||
+    (cause !== undefined && isDeadDatabase(cause))
+  );
 }
 
 /** Whether the connection failed rather than that something was refused. */

@@ -2,6 +2,7 @@ import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firesto
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openRecords } from "../../../base/records";
 import { SECOND } from "../../../base/time";
+import { changeInTime } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { sharedKey } from "../../identity/shared-key";
 import { Brain } from "../brain";
@@ -149,6 +150,24 @@ test("what is changed in a window that is closed at once, another one sends", as
   other.close();
   const sentLater = () => vi.advanceTimersByTime(5 * SECOND) && sent;
   await waitFor(sentLater).toEqual(["here", "in the other window"]);
+});
+
+test("a change waits for the page's next start once the database kit has given up", async () => {
+  const said: string[] = [];
+  const giveUp = () => {
+    throw new Error("FIRESTORE (10.12.0) INTERNAL ASSERTION FAILED: AsyncQueue is already failed");
+  };
+  const queue = createEditQueue<string>("dead", {
+    title: "",
+    send: () =>
+      changeInTime(async () => {}, giveUp).catch((error) => {
+        said.push(error.message);
+        throw error;
+      }),
+    takeBack: async () => {},
+  });
+  expect(await queue.add({ branch: own.branch, viewId }, ["price"], () => {})).toBe("later");
+  expect(said[0]).toContain("Restart this device");
 });
 
 test("a change waits for the account that made it, also when another one has changed the menu here since", async () => {

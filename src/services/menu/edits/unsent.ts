@@ -6,7 +6,7 @@ import { messageOf, recordOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { showToast } from "../../../ui/overlays/toast";
 import { getCloud } from "../../cloud/client";
-import { isLikelyTransientNetworkError } from "../../cloud/rules/connection";
+import { isDeadDatabase, isLikelyTransientNetworkError } from "../../cloud/rules/connection";
 import { findRestaurantContext } from "../../identity/context";
 import { isOnline } from "../../platform/online";
 import type { Place } from "../place";
@@ -113,14 +113,14 @@ export class EditRefused extends Error {}
 
 /**
  * What asking again will not change. All else is a cloud that does not answer as it should, or others who were faster each time,
- * and is tried again.
+ * and is tried again. Where the database kit has given up, that is once the page was started anew.
  */
 const REFUSALS = /^(permission-denied|not-found|invalid-argument|out-of-range)$/;
 
 export function isRefusal(error: unknown): boolean {
   if (error instanceof EditRefused) return true;
   if (error instanceof FirebaseError) return REFUSALS.test(error.code);
-  return !isLikelyTransientNetworkError(error);
+  return !isLikelyTransientNetworkError(error) && !isDeadDatabase(error);
 }
 
 export const NOT_ALLOWED = "This account may not change the menu.";
