@@ -108,6 +108,14 @@ test("a ticket that was tried again right before a power cut may be out: the til
   stop();
 });
 
+test("a ticket whose print service was slow may be out: it has a notice of its own, which stays dismissed", async () => {
+  const result = { help: "Grill did not answer in time. If no ticket has come out, try again." };
+  const failed = { prints: "grill", status: "error", error: "Proxy timeout", result };
+  const { till, stop } = await loadTill("slow", failed);
+  await expect.poll(() => till.told).toMatchObject({ sentence: result.help, isInDoubt: true });
+  stop();
+});
+
 test("the counter that has a receipt printed in the kitchen hears of its failure, until it asks once more", async () => {
   const help = "The kitchen's printer is out of paper. Put in a new roll, then try again.";
   const sent = { profileId: "panel", requestedByMode: "panel", targetDeviceId: "screen", result: { help } };

@@ -11,6 +11,7 @@ import { followOtherComputer, isOtherComputer, otherComputerChanged } from "../.
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
+import { mayHavePrinted } from "../../printing/rules/result";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
 import {
   areKitchenPrintersKnown,
@@ -110,7 +111,11 @@ export function startPanelPrintJobs(branch: string): () => void {
         return printByContext(route, order, { forceKitchenTicket });
       },
       printed: markPrinted,
-      failed: (job, help, error) => tell(troubleOf(job, help ?? failureText(job, error), printAgainOf(job))),
+      failed: (job, help, error) =>
+        tell({
+          ...troubleOf(job, help ?? failureText(job, error), printAgainOf(job)),
+          isInDoubt: mayBeOut({ error, result: { help } }),
+        }),
     });
     const printAgainOf = (job: Job) => (isWanted?: boolean) => consumer.printAgain(job, isWanted);
     /** Another till was to print it when that was said. */
@@ -148,7 +153,6 @@ const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printA
   orderId: job.orderId,
   kind: kindOf(job),
   sentence,
-  ...(sentence.includes(LOOK) && { isInDoubt: true }),
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
 
@@ -169,6 +173,10 @@ function printerOf(job: Job): string {
 
 const failureText = (job: Job, error: string) =>
   `${printerOf(job)} has not printed its ticket. ${error.replace(/\.?$/, ".")} ${LOOK}, and print it again if not.`;
+
+/** Of a ticket that failed without advice nobody knows what became of it. */
+const mayBeOut = ({ error = "", result }: Pick<Job, "error" | "result">) =>
+  mayHavePrinted({ error }) || textOf(recordOf(result).help) === "";
 
 /** The ticket failed at another till, and has surely not come out: its printer is not there. */
 const hasNoPrinter = ({ status, error = "", claimedByDeviceId }: Job) =>
@@ -278,7 +286,11 @@ function watchMissingTickets({
       const before = told.get(job.id);
       // right after a start nobody knows yet what this counter prints
       const isKnown = before?.sentence === sentence && !before.printAgain === !printAgain;
-      return isKnown ? [] : [troubleOf(job, sentence, printAgain)];
+      const isInDoubt =
+        job.status === "error"
+          ? wasTriedSince(job) || mayBeOut(job)
+          : job.status === "printing" && !!printAgain;
+      return isKnown ? [] : [{ ...troubleOf(job, sentence, printAgain), isInDoubt }];
     });
     // the last warning covers the others: it is one that somebody can do something about
     const canHelp = ({ printAgain }: TicketTrouble) => Number(printAgain !== undefined);

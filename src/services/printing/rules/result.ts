@@ -45,9 +45,8 @@ const ADVICE: [found: RegExp, advice: string][] = [
 const RECEIPT_PRINTER = /^(customer|panel) receipt$|apk \(direct tcp\)$/i;
 
 /** Whether the ticket may have come out after all: then only a person who has looked may print it again. */
-export function mayHavePrinted(result: PrintResult): boolean {
-  return result.success || /\btimed?[ -]?out\b/i.test(result.error);
-}
+export const mayHavePrinted = ({ success = false, error = "" }: { success?: boolean; error?: string }) =>
+  success || /\btimed?[ -]?out\b/i.test(error);
 
 export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {
   const name = config?.name || config?.printerName || "The printer";
