@@ -11,7 +11,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const store = await TodayOrdersStore.open({ uid, branch });
   const createdAt = new Date().toISOString();
-  const cancelled = ["unheard", "told late", "heard"];
+  const cancelled = ["unheard", "told late", "heard", "heard elsewhere", "in doubt"];
   const takeOrders = (more = {}) =>
     store.upsertFromCloudList([
       { id: "stands", createdAt },
@@ -21,7 +21,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   showOrders(store);
   startPrintJobs(branch);
   const printed: string[] = [];
-  const fail = (orderId: string, kind: NonNullable<TicketTrouble["kind"]>) => {
+  const fail = (orderId: string, kind: NonNullable<TicketTrouble["kind"]>, more = {}) => {
     const jobId = `${orderId}: ${kind}`;
     ticketTroubles.emit({
       jobId,
@@ -30,18 +30,24 @@ test("once there is paper again, nothing is printed for an order that was cancel
       kind,
       sentence: "Out of paper.",
       printAgain: async (isWanted) => void (isWanted && printed.push(jobId)),
+      ...more,
     });
   };
   fail("stands", "first");
   fail("unheard", "first");
   fail("heard", "more");
+  fail("heard elsewhere", "first", { printer: "fryer" });
   takeOrders({ status: "cancelled" });
   for (const id of cancelled) fail(id, "taken back");
   fail("told late", "first");
+  fail("in doubt", "first", { isInDoubt: true });
   const again = () => document.querySelector<HTMLButtonElement>(".warning-banner-action");
   await expect.poll(again).not.toBeNull();
   again()!.click();
-  expect(printed).toEqual(["stands: first", "heard: taken back"]);
+  expect(printed).toEqual([
+    "stands: first",
+    ...["heard", "heard elsewhere", "in doubt"].map((id) => `${id}: taken back`),
+  ]);
 
   const doubtful = { isInDoubt: true, sentence: "Look whether it came out." };
   for (const order of ["8", "9"]) {
@@ -51,7 +57,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   await expect.element(page.getByText("Order #9: Look")).toBeVisible();
   again()!.click();
   await expect.element(page.getByText("Order #8: Look")).toBeVisible();
-  expect(printed.slice(2), "the other one may be out").toEqual(["9"]);
+  expect(printed.slice(4), "the other one may be out").toEqual(["9"]);
   await page.getByRole("button", { name: "Dismiss" }).click();
   ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", orderId: "8" });
   expect(document.querySelector(".warning-banner"), "somebody has looked").toBeNull();

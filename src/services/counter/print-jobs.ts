@@ -25,8 +25,12 @@ export function startPrintJobs(branch: string): void {
   /** Somebody has looked whether these came out. The cloud still has them as failed, and each start hears of that. */
   const seenKey = branchKey("ps:ticketsSeenTo:v1");
   const seen = new Set(readJson(seenKey, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
-  /** By first ticket that has not come out, its cancelled order: what was never asked for, nobody takes back. */
-  const unheard = new Map<string, string | undefined>();
+  /** By first ticket that has surely not come out, its cancelled order and printer: nobody there has to take anything back. */
+  const unheard = new Map<string, string>();
+  const placeOf = ({ orderId, printer }: TicketTrouble) => `${orderId} ${printer}`;
+  const noteUnheard = (ticket: TicketTrouble) => {
+    if (ticket.kind === "first" && !ticket.isInDoubt) unheard.set(ticket.jobId, placeOf(ticket));
+  };
   const show = (key: string, tickets: Map<string, TicketTrouble>) => {
     troubles.get(key)?.takeAway();
     troubles.delete(key);
@@ -62,14 +66,13 @@ export function startPrintJobs(branch: string): void {
     const tickets = [...(troubles.get(key)?.tickets ?? [])];
     // those of other counters are still missing
     show(key, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
-    for (const [jobId, ticket] of tickets)
-      if (ticket.kind === "first" && isForNobody(ticket)) unheard.set(jobId, ticket.orderId);
-    const unheardOrders = new Set(unheard.values());
+    for (const [, ticket] of tickets) if (isForNobody(ticket)) noteUnheard(ticket);
+    const unheardPlaces = new Set(unheard.values());
     for (const [, ticket] of tickets) {
       const isGone = isForNobody(ticket);
       if (isGone)
         showPanelFriendlyMessage(`Order #${ticket.order} was cancelled: its ticket is not printed.`);
-      const isWanted = !isGone && !(ticket.kind === "taken back" && unheardOrders.has(ticket.orderId));
+      const isWanted = !isGone && !(ticket.kind === "taken back" && unheardPlaces.has(placeOf(ticket)));
       ticket.printAgain?.(isWanted).catch((error) => {
         add(ticket);
         showPanelFriendlyMessage(`The ticket was not printed. ${messageOf(error)}`, "error");
@@ -81,7 +84,7 @@ export function startPrintJobs(branch: string): void {
     unheard.delete(trouble.jobId);
     if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
     if (!isForNobody(trouble)) add(trouble);
-    else if (trouble.kind === "first") unheard.set(trouble.jobId, trouble.orderId);
+    else noteUnheard(trouble);
   });
   tellOfOtherComputer();
   startPanelPrintJobs(branch);

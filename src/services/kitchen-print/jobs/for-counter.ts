@@ -38,6 +38,8 @@ export interface TicketTrouble {
   orderId?: string;
   /** What the ticket tells its station of the order. */
   kind?: "first" | "more" | "taken back";
+  /** The id of the printer that was asked for it. */
+  printer?: string;
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
   /** It may have come out, and somebody has to look before it is printed again. */
@@ -152,6 +154,7 @@ const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printA
   order: numberOf(job),
   orderId: job.orderId,
   kind: kindOf(job),
+  printer: kv2PrinterIdFromJob(job),
   sentence,
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
