@@ -48,6 +48,9 @@ type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
 
 const MOUNT = "panelPrintV2DeviceSettingsMount";
 
+const UNREAD =
+  "The other counters could not be read yet, so it is not known whether every station gets its tickets.";
+
 /** The device shown. It stays while somebody goes back and forth between the pages of Settings. */
 let picked = "";
 
@@ -58,6 +61,9 @@ export function createDevicePrinters(redraw: () => void) {
   let devices: DeviceRecord[] = [];
   /** Nothing until all of them were read. */
   let counters: Counter[] | undefined;
+  /** They were asked for in vain. */
+  let areUnread = false;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
   picked ||= getStoredDeviceId();
   let drafts: Draft[] = [];
   /** Changed here and not saved yet: news of the branch's printers leaves them as they are. */
@@ -68,18 +74,28 @@ export function createDevicePrinters(redraw: () => void) {
   let isSetUp = false;
   let isAsked = true;
 
+  /** For as long as the page is open. */
+  const tryAgain = () => {
+    clearTimeout(nextTry);
+    nextTry = setTimeout(() => void (document.getElementById(MOUNT) && load()), 5 * SECOND);
+  };
+  const noteCounters = (found: Counter[] | undefined) => {
+    counters = found;
+    areUnread = !found;
+    if (areUnread) tryAgain();
+    redraw();
+  };
   async function readDevices(): Promise<void> {
     try {
       devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
       void lookAtCounters();
     } catch (error) {
       console.warn("[PP2] load devices failed:", messageOf(error));
+      noteCounters(undefined);
     }
   }
-  async function lookAtCounters(): Promise<void> {
-    counters = await readOtherCounters(devices).then(withOwnPrinters, () => undefined);
-    redraw();
-  }
+  const lookAtCounters = async () =>
+    noteCounters(await readOtherCounters(devices).then(withOwnPrinters, () => undefined));
   async function load(): Promise<void> {
     await readDevices();
     const counters = devices.filter(isPanelPrintSinkDevice);
@@ -94,7 +110,7 @@ export function createDevicePrinters(redraw: () => void) {
     if (!stored) {
       redraw();
       // nobody switches a printer off because its switch could not be read
-      if (device !== "") setTimeout(() => void (document.getElementById(MOUNT) && show()), 5 * SECOND);
+      if (device !== "") tryAgain();
       return;
     }
     const find = (list: readonly Draft[], id: string) => list.find(({ printerId }) => printerId === id);
@@ -190,8 +206,10 @@ export function createDevicePrinters(redraw: () => void) {
   }
 
   /** Why the kitchen lacks tickets as all is saved by now; `groups` are those of the menu. */
-  const gaps = (groups: readonly string[] = []) =>
-    counters ? gapsIn({ printers: getKitchenPrinters(), counters, groups, now: currentTime() }) : "";
+  const gaps = (groups: readonly string[] = []) => {
+    if (counters) return gapsIn({ printers: getKitchenPrinters(), counters, groups, now: currentTime() });
+    return areUnread ? UNREAD : "";
+  };
 
   return {
     load: () => void load(),
