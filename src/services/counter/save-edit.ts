@@ -1,6 +1,6 @@
 import { currentTime } from "../../base/clock";
 import { SECOND } from "../../base/time";
-import { insteadOfDiscounts } from "../orders/edits/send-discount";
+import { insteadOfDiscounts, unconfirmedDiscounts } from "../orders/edits/send-discount";
 import { type QueuedEdit, queueEdit } from "../orders/edits/send-edit";
 import { queueAndWatch } from "../orders/edits/watched-edit";
 import { cloudIdOf } from "../orders/resolves";
@@ -66,6 +66,7 @@ export function describeEdit({ order, startItems, details, isPaid, viewId, ...ed
   const saysMore = isOfGuest(details) || edit.sendToKitchen;
   if (isPaid && !(saysMore && haveSameLines(startItems, items))) refusePaid(order, startItems, items);
   const cloudOrderId = cloudIdOf(order);
+  const ownDiscounts = cloudOrderId && unconfirmedDiscounts(cloudOrderId);
   return {
     orderId: orderIdOf(order) as ClientOrderId,
     clientOrderId: order.clientOrderId ?? orderIdOf(order),
@@ -75,7 +76,7 @@ export function describeEdit({ order, startItems, details, isPaid, viewId, ...ed
     startItems,
     seenEdits: order.savedEdits ?? [],
     ...details,
-    detailsBefore: joinDetailsBefore(detailsBefore(order, details), edit.told),
+    detailsBefore: joinDetailsBefore(detailsBefore(order, details), edit.told, ownDiscounts),
     ...(cloudOrderId && details.discountType !== undefined && insteadOfDiscounts(cloudOrderId)),
     editedReason: items.some(({ voided }) => voided) ? "voided_items" : "items_updated",
     editedSource: "m2_edit",

@@ -7,6 +7,7 @@ import {
   DISCOUNT_PUT_BACK,
   insteadOfDiscounts,
   sendDiscount,
+  unconfirmedDiscounts,
 } from "../../../services/orders/edits/send-discount";
 import { queueEdit } from "../../../services/orders/edits/send-edit";
 import { cloudIdOf } from "../../../services/orders/resolves";
@@ -63,7 +64,7 @@ export function putDiscountBack(): void {
     editedReason: DISCOUNT_PUT_BACK,
     editedSource: "m2_edit",
     ...terms,
-    detailsBefore: joinDetailsBefore(detailsBefore(order, terms), told),
+    detailsBefore: joinDetailsBefore(detailsBefore(order, terms), told, unconfirmedDiscounts(cloudOrderId)),
     ...insteadOfDiscounts(cloudOrderId),
   };
   try {

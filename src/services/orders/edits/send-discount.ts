@@ -1,6 +1,7 @@
 import { randomUuid } from "../../../base/ids";
 import { readJson, writeJson } from "../../../base/store";
 import type { RequestOf } from "../../cloud/rules/functions";
+import { type DetailsBefore, detailsBefore, joinDetailsBefore } from "../rules/edits/details";
 
 type Discount = RequestOf<"setOrderDiscount">;
 
@@ -14,7 +15,8 @@ export const DISCOUNT_PUT_BACK = "discount_put_back";
 const UNCONFIRMED = "ps:unconfirmedDiscounts:v1";
 const MOST_KNOWN = 50;
 
-type Unconfirmed = [orderId: string, idempotencyKey: string][];
+/** Older versions have not noted which discount it was. */
+type Unconfirmed = [orderId: string, idempotencyKey: string, wanted?: DetailsBefore][];
 
 const listUnconfirmed = () =>
   readJson(UNCONFIRMED, (value) => (Array.isArray(value) ? (value as Unconfirmed) : undefined)) ?? [];
@@ -28,6 +30,10 @@ export function insteadOfDiscounts(orderId: string): { insteadOf?: readonly stri
   return insteadOf.length > 0 ? { insteadOf } : {};
 }
 
+/** The discounts that the order may have by now, though this device has heard no answer: nobody else has given them. */
+export const unconfirmedDiscounts = (orderId: string): DetailsBefore =>
+  joinDetailsBefore(...listUnconfirmed().map(([id, , wanted]) => (id === orderId ? wanted : undefined)));
+
 /**
  * Gives an order a discount through `send`, which may ask more than once. A request that comes late undoes no newer discount:
  * each has a name, and says which earlier ones it takes the place of.
@@ -39,7 +45,9 @@ export async function sendDiscount<Answer>(
   const { orderId } = discount;
   const idempotencyKey = randomUuid();
   const insteadOf = unconfirmedOf(orderId);
-  writeJson(UNCONFIRMED, [...listUnconfirmed(), [orderId, idempotencyKey]].slice(-MOST_KNOWN));
+  const terms = { discountType: discount.type, discountValue: discount.value };
+  const sent = [orderId, idempotencyKey, detailsBefore(terms, terms)];
+  writeJson(UNCONFIRMED, [...listUnconfirmed(), sent].slice(-MOST_KNOWN));
   const answer = await send({ ...discount, idempotencyKey, insteadOf });
   // a newer discount may have been sent meanwhile
   const settled = [...insteadOf, idempotencyKey];
