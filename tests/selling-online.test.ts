@@ -76,7 +76,9 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
     { times: 1 },
   );
   await guest.getByRole("button", { name: "Place order" }).click();
-  await guest.getByText("The restaurant cannot be reached. Try again.").waitFor();
+  await guest
+    .getByText("No answer yet. Your order may have arrived: tap again, it is not made twice.")
+    .waitFor();
   await guest.reload();
   await guest.getByRole("button", { name: "French Fries" }).click();
   await guest.getByRole("button", { name: "Add" }).click();

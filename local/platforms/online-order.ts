@@ -9,6 +9,7 @@ import type { UberMenu } from "../../src/services/channels/rules/uber/from-cards
 import type { UberMenuPayload } from "../../src/services/channels/rules/uber/types";
 import { branchSettingsPath } from "../../src/services/cloud/rules/branch-settings";
 import type { PlaceOrderResponse, Tender } from "../../src/services/orders/rules/order-document";
+import { stateOf } from "../../src/services/orders/rules/state";
 import { dueOf } from "../../src/services/payments/rules/due";
 import { guestFeesText } from "../../src/services/payments/rules/fee-texts";
 import { restaurantNameOf } from "../auth/accounts";
@@ -261,13 +262,19 @@ async function order(text: string, { place, cloud, shopAt, count }: Ordering): P
   }
 }
 
-/** What the guest will be asked for when he fetches it. */
+/** What the guest will be asked for when he fetches it. Fails for an order that was voided before he heard of it. */
 function answerOf(
   { orderId, displayNumber, subtotal, total }: PlaceOrderResponse,
   { branch }: OrderPlace,
   reader: Reader,
 ) {
   const { order } = findOrder(reader, branch, orderId);
+  if (stateOf(order) === "cancelled") {
+    // having read this, his page gives the next try a new key
+    throw new Error(
+      `The restaurant has cancelled order #${displayNumber}. To have it all the same, order again.`,
+    );
+  }
   const { serviceFees } = readBranchSettings(reader, branch);
   const totalOf = (tender: Tender) => dueOf(order, tender, serviceFees).total;
   return {

@@ -11,6 +11,7 @@ import type { FunctionName, RequestOf } from "../../src/services/cloud/rules/fun
 import { quickRecordsOf } from "../../src/services/menu/rules/cards/card-menu";
 import { Till } from "../../src/services/menu/rules/quick/test-till";
 import type { MenuDocument } from "../../src/services/menu/rules/stock/stock-list";
+import type { CloudOrderId } from "../../src/services/orders/rules/order-document";
 import { startTestCloud } from "../../tests/local-cloud";
 import type { Fields } from "../database/types";
 import { branchDocuments } from "../demo/branch";
@@ -431,6 +432,10 @@ test("an online order tells each station what to make, is made once, and one gue
   expect(await order(12, fries)).toEqual({ error: expect.stringContaining("takes no orders now") });
   // made while it was open, and sent again as its answer was lost
   expect(await order(1, burger, fries)).toEqual(placed);
+  // nobody cooks it any more
+  await call("setNoShow", { orderId: `online_${keyText(1)}` as CloudOrderId });
+  const cancelled = `The restaurant has cancelled order #${placed.number}.`;
+  expect(await order(1, burger, fries)).toEqual({ error: expect.stringContaining(cancelled) });
 });
 
 test.each([

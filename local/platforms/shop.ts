@@ -238,7 +238,7 @@ document.addEventListener("click", async ({ target }) => {
   const text = document.getElementById("said");
   text.className = "";
   text.textContent = "Sending your order…";
-  const answer = await sendOrder(lines).catch(() => ({ error: "The restaurant cannot be reached. Try again." }));
+  const answer = await sendOrder(lines).catch(() => ({ error: "No answer yet. Your order may have arrived: tap again, it is not made twice." }));
   // nobody has read it yet who taps twice: a new price would be agreed to
   setTimeout(() => { document.body.inert = false; }, 600);
   text.className = answer.error ? "bad" : "good";
