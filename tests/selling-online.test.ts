@@ -108,6 +108,8 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   expect(Object.keys(settings().kioskHolidayHours as object)).toHaveLength(2);
   await guest.reload();
   await guest.getByText("Closed for a holiday").waitFor();
+  // a phone may open the page anew at any time, and his order is still there to read
+  await guest.getByText(/^\d+:\d\d [AP]M: Order \S+ is at the restaurant/).waitFor();
   // a date that was entered by mistake goes again, also the last one, and when Uber hears of it only the second time
   const dates = page.locator(".uber-holiday-row");
   for (let left = await dates.count(); left > 0; left--) await dates.first().getByText("Remove").click();

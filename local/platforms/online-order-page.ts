@@ -9,21 +9,38 @@ export const ONLINE_ORDER_PAGE = `<!doctype html>
 <link rel="icon" href="/favicon.svg">
 <style>
 ${SHOP_STYLE}
-header p { font-size: 21px; }
+#state { font-size: 21px; }
+#last:not(:empty) { margin-top: 8px; }
 .guest { display: grid; gap: 8px; margin: 12px 0; }
 #pay { margin-bottom: 12px; }
 .guest input { width: 100%; }
 </style>
-<header><h1>Order online</h1><p id="state" role="status">Opening the menu…</p></header>
+<header><h1>Order online</h1><p id="state" role="status">Opening the menu…</p><p id="last"></p></header>
 ${SHOP_BODY}
 <script>
 ${SHOP_SCRIPT}
 const order = document.getElementById("order");
 order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" autocomplete="name" placeholder="Your name" aria-label="Your name"><input id="phone" type="tel" autocomplete="tel" placeholder="Phone, if we may call" aria-label="Phone"></div><p id="pay"></p>');
+
+// a page that is opened anew has no order any more, and its guest would make it again
+const lastAnswer = "last-answer " + new URLSearchParams(location.search).get("branch");
+function showLast() {
+  const { at = 0, text } = recall(lastAnswer) ?? {};
+  const time = new Date(at).toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" });
+  document.getElementById("last").textContent = Math.abs(Date.now() - at) < 6 * 60 * 60_000 ? time + ": " + text : "";
+}
+showLast();
+// phones keep a page for days
+document.addEventListener("visibilitychange", showLast);
+
 async function sendOrder() {
   const cents = lines.reduce((sum, line) => sum + priceOf(line), 0);
   const answer = await send("/online-order/order" + location.search, { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value });
-  if (!answer.error) return answer;
+  if (!answer.error) {
+    keep(lastAnswer, { at: Date.now(), text: arrived(answer) });
+    showLast();
+    return answer;
+  }
   const gone = await readAgain();
   const next = lines.some(({ id, options }) => wrongIn(shop.items.get(id), options)) ? " Tap what is marked to choose again." : lines.length > 0 ? " Order again to have the rest." : "";
   if (gone.length > 0) answer.error = "Not to be had any more, and taken off your order: " + gone.join(", ") + "." + next;

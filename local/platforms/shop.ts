@@ -179,14 +179,16 @@ function drawOrder() {
 // it leads nowhere while the order is in sight
 new IntersectionObserver(([order]) => document.getElementById("to-order").classList.toggle("there", order.isIntersecting)).observe(aside);
 
+// some browsers keep nothing
+function recall(name) { try { return JSON.parse(localStorage.getItem(name)); } catch {} }
+function keep(name, value) { try { localStorage.setItem(name, JSON.stringify(value)); } catch {} }
+
 // an order whose answer got lost may be at the restaurant all the same. Sent again it keeps its key, and one that was changed since
 // names those before it, so that nobody cooks both. Whoever tries again may have opened the page anew; an hour later it is another meal
-let unanswered = [];
-try { unanswered = JSON.parse(localStorage.getItem("unanswered-orders")) ?? []; } catch {}
+let unanswered = recall("unanswered-orders") ?? [];
 function keepUnanswered(orders) {
   unanswered = orders;
-  // some browsers keep nothing
-  try { localStorage.setItem("unanswered-orders", JSON.stringify(orders)); } catch {}
+  keep("unanswered-orders", orders);
 }
 async function send(address, order) {
   const text = JSON.stringify(order);
@@ -207,11 +209,12 @@ async function send(address, order) {
     if (at >= 0) missed.splice(at, 1);
     return at < 0;
   });
-  const more = left.length > 0 ? " What you have added since is still here: order it, too." : "";
+  const more = left.length > 0 ? " What you have added since is not in it: order that, too." : "";
   return { ...answer, left, more: " It is as you first sent it." + more + (missed.length > 0 ? " For what you took off since, call the restaurant." : "") };
 }
 
 const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
+const arrived = (answer) => "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
 
 // a photo's address is the one at which staff uploaded it; guests have it where they have this page. A dish without its picture is
 // still a dish
@@ -242,7 +245,7 @@ document.addEventListener("click", async ({ target }) => {
   // nobody has read it yet who taps twice: a new price would be agreed to
   setTimeout(() => { document.body.inert = false; }, 600);
   text.className = answer.error ? "bad" : "good";
-  text.textContent = answer.error ?? "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
+  text.textContent = answer.error ?? arrived(answer);
   if (!answer.error) lines = answer.left ?? [];
   drawOrder();
   // on a phone it stands below the button, out of sight
