@@ -162,6 +162,11 @@ test("a computer that is back from repair leaves new tickets to the one that has
   const triesOf = async ({ job }: typeof till) => (await getDoc(job)).get("attempts");
   await expect.poll(() => triesOf(late)).toBe(1);
   expect(await triesOf(till)).toBeUndefined();
+  // that one is a laptop without a print service: what fails there waits for this one
+  const failed = { status: "error", claimedByDeviceId: "till", error: "Failed to fetch" };
+  const { till: refused, stop: stopRefused } = await loadTill("refused", { ...fresh, ...failed });
+  await expect.poll(async () => (await getDoc(refused.job)).get("status")).toBe("pending");
+  stopRefused();
   await selectDeviceForSetup({ id: "till", branchCode: localStorage.restaurantBranch });
   await expect.poll(() => triesOf(till)).toBe(1);
   stopLate();

@@ -11,7 +11,7 @@ import { followOtherComputer, isOtherComputer, otherComputerChanged } from "../.
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
-import { mayHavePrinted } from "../../printing/rules/result";
+import { hasNoWayToPrinter, mayHavePrinted } from "../../printing/rules/result";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
 import {
   areKitchenPrintersKnown,
@@ -181,11 +181,11 @@ const failureText = (job: Job, error: string) =>
 const mayBeOut = ({ error = "", result }: Pick<Job, "error" | "result">) =>
   mayHavePrinted({ error }) || textOf(recordOf(result).help) === "";
 
-/** The ticket failed at another till, and has surely not come out: its printer is not there. */
-const hasNoPrinter = ({ status, error = "", claimedByDeviceId }: Job) =>
+/** The ticket failed at another computer, which has no way to its printer. Two can be the same till. */
+const hasNoPrinter = ({ status, error, claimedByDeviceId }: Job) =>
   status === "error" &&
-  textOf(claimedByDeviceId) !== getStoredDeviceId() &&
-  /no printer named|not configured for printer/i.test(error);
+  (textOf(claimedByDeviceId) !== getStoredDeviceId() || isOtherComputer() === true) &&
+  hasNoWayToPrinter({ error });
 
 /** The kitchen asked this till for the ticket, and somebody has set the till up without its printer. */
 function isLeftAlone(job: Job): boolean {

@@ -18,6 +18,10 @@ export interface PrintFailure {
   help: string;
 }
 
+/** The print service of the computer did not answer; each browser has words of its own for that. */
+const NO_SERVICE =
+  /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|load failed|networkerror|gdi proxy|websocket/;
+
 const ADVICE: [found: RegExp, advice: string][] = [
   [/disabled|not enabled|not configured/, "is switched off. Switch it on in Settings, Printer Setup."],
   [
@@ -36,7 +40,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
   [/is switched off/, "has no power. Switch it on, push its cables in firmly, then try again."],
   [/(proxy|websocket|kitchen) timeout/, "did not answer in time. If no ticket has come out, try again."],
   [
-    /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|gdi proxy|websocket/,
+    NO_SERVICE,
     "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then try again.",
   ],
 ];
@@ -47,6 +51,11 @@ const RECEIPT_PRINTER = /^(customer|panel) receipt$|apk \(direct tcp\)$/i;
 /** Whether the ticket may have come out after all: then only a person who has looked may print it again. */
 export const mayHavePrinted = ({ success = false, error = "" }: { success?: boolean; error?: string }) =>
   success || /\btimed?[ -]?out\b/i.test(error);
+
+/** Whether the computer has no way to the printer. Nothing came out, and another one may print it. */
+export const hasNoWayToPrinter = ({ error = "" }: { error?: string }) =>
+  !mayHavePrinted({ error }) &&
+  (/no printer named|not configured for printer/i.test(error) || NO_SERVICE.test(error.toLowerCase()));
 
 export function printFailure(error: string, config?: Partial<PrinterConfig>): PrintFailure {
   const name = config?.name || config?.printerName || "The printer";
