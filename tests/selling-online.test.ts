@@ -33,7 +33,12 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   const page = await openSettings("Online Ordering", "Holiday Hours");
   const today = new Date().toLocaleDateString("en-US", { weekday: "long" });
   await page.locator("#onlineOrderSettingsSection").getByLabel(`${today} from`).fill("00:00");
-  await page.locator("#onlineOrderSettingsSection").getByLabel(`${today} until`).fill("23:59");
+  const until = page.locator("#onlineOrderSettingsSection").getByLabel(`${today} until`);
+  await until.fill("");
+  await until.pressSequentially("0900");
+  await page.locator("#saveOnlineOrderSettingsBtn").click();
+  await page.getByText(`❌ Failed to save: ${today}: the time is not complete (AM or PM?).`).waitFor();
+  await until.fill("23:59");
   // no till would hear of what is paid there, so the link's guests are not sent to it
   await page.getByLabel("Stripe Checkout (Card):").fill("https://pay.example.com/harbor");
   await page.locator("#saveOnlineOrderSettingsBtn").click();

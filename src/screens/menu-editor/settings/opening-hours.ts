@@ -24,6 +24,7 @@ export function openingHours(
       const time = (field: "start" | "end", says: string) => html`<div class="ui-input">
         <input
           type="time"
+          name=${label}
           aria-label="${label} ${says}"
           ?disabled=${day.closed}
           .value=${live(day[field])}
@@ -41,4 +42,10 @@ export function openingHours(
     })}
     <p class="setting-note">Set both times: without one, a day counts from or until midnight.</p>
   </div>`;
+}
+
+/** To the page a time that lacks its "PM" is an empty one: saved so, guests could order until midnight. */
+export function refuseHalfTimes(rowsId: string): void {
+  const half = document.querySelector<HTMLInputElement>(`#${rowsId} input:invalid`);
+  if (half) throw new Error(`${half.name}: the time is not complete (AM or PM?).`);
 }

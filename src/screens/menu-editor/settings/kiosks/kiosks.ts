@@ -15,7 +15,7 @@ import { selectField, textField } from "../../../../ui/controls/field";
 import { changedFields, createForm } from "../form";
 import { kioskLogs } from "../logs/logs";
 import { menuOnScreen } from "../menu-on-screen";
-import { openingHours } from "../opening-hours";
+import { openingHours, refuseHalfTimes } from "../opening-hours";
 import type { OpenSection } from "../section";
 import { cardViewOptions, noMenuYet, stillShown, viewChoice } from "../view-options";
 import { paymentType } from "./payment-type";
@@ -113,6 +113,7 @@ export const kiosksSection: OpenSection = (settings) => {
         const values = valuesOf(known, before);
         const tips = readTipEntry(values.tips);
         const photo = values.photo.trim();
+        refuseHalfTimes("kioskWeeklyScheduleRows");
         if (!tips) {
           throw new Error('Tip options are numbers with commas between them, such as "0, 10, 15, 20".');
         }

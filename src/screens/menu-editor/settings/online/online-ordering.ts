@@ -15,7 +15,7 @@ import { checkBox } from "../../../../ui/controls/choices";
 import { selectField, textField } from "../../../../ui/controls/field";
 import { changedFields, createForm } from "../form";
 import { menuOnScreen } from "../menu-on-screen";
-import { openingHours } from "../opening-hours";
+import { openingHours, refuseHalfTimes } from "../opening-hours";
 import type { OpenSection } from "../section";
 import { kioskViewOf, noMenuYet, onlineViewOptions, stillShown, viewChoice } from "../view-options";
 import { orderLink } from "./order-link";
@@ -82,6 +82,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     Object.fromEntries(WEEK_DAYS.map((day) => [day, values[day]])) as WeeklySchedule;
 
   const saveShown = (values: OnlineValues, kioskViews: readonly string[] = []) => {
+    refuseHalfTimes("onlineOrderWeeklyScheduleRows");
     const paymentLink = values.paymentLink.trim();
     if (paymentLink !== "" && !isWebAddress(paymentLink)) {
       throw new Error("The payment link must be a web address that begins with https://.");
