@@ -31,5 +31,6 @@ test("where cash has a fee, what the cashier reads adds up before he taps Cash, 
   const note = { digits: "2000", isNote: true };
   expect(pay(undefined, { digits: "" })).toMatchObject({ due: 1804, tendered: 1804, change: 0 });
   expect(pay(undefined, note)).toMatchObject({ due: 1858, tendered: 2000, change: 142, way: "cash" });
+  expect(pay(undefined, { digits: "", parts: 3 })).toMatchObject({ due: 1858, asked: 1858, tendered: 619 });
   expect(pay("card", note)).toMatchObject({ due: 1804, tendered: 1804, change: 0 });
 });

@@ -109,7 +109,7 @@ export function findOrder(names: readonly string[]): TodayOrderRow | undefined {
 }
 
 export interface Figures extends Due {
-  /** Whose fees they show: what is tapped or typed is cash, until somebody taps Card. */
+  /** Whose fees they show: what is tapped, typed or split is cash, until somebody taps Card. */
   way: Tender | undefined;
   /** What is counted out for it in notes, also before anything is tapped. */
   asked: Cents;
@@ -121,7 +121,7 @@ export interface Figures extends Due {
 }
 
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
-  const isCounted = tender.digits !== "" || tender.isTyped || tender.isNote;
+  const isCounted = tender.digits !== "" || tender.isTyped || tender.isNote || tender.parts !== undefined;
   const way = method ?? (isCounted ? "cash" : undefined);
   const due = dueOf(order, way, fees);
   const asked = way ? due.due : dueOf(order, "cash", fees).due;

@@ -217,13 +217,13 @@ function switchKeys(isSplitting: boolean, more: Partial<Payment> = {}): void {
   change({ isSplitting, ...more });
 }
 
-function splits({ tender }: Payment, { due }: Figures): TemplateResult {
+function splits({ tender }: Payment, { asked }: Figures): TemplateResult {
   const choose = (parts: number) => () => change({ tender: { digits: "", parts }, message: undefined });
   return html`<div id="keypadSplit" class="pay-keypad splits">
     ${[2, 3, 4, 5, 6, 8].map(
       (parts) =>
         html`<button type="button" class=${parts === tender.parts ? "key chosen" : "key"} @click=${choose(parts)}>
-          ${parts}<small class="ui-number">${moneyText(partOf(due, parts))}</small>
+          ${parts}<small class="ui-number">${moneyText(partOf(asked, parts))}</small>
         </button>`,
     )}
     <button type="button" class="key tool" @click=${() => switchKeys(false)}>Keypad</button>
