@@ -46,6 +46,11 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await press(guest, "Cancel");
   await card(guest, "Drinks").click();
   await card(guest, "Bottled Water").click();
+  cloud.switches.set({ connection: "closed" });
+  await press(guest, "Kitchen");
+  await guest.getByText("This screen cannot reach the kitchen now. Please order at the counter.").waitFor();
+  await press(guest, "OK");
+  cloud.switches.set({});
   await press(guest, "Kitchen");
   const number = guest.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./);
   await number.waitFor();

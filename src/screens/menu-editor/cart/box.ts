@@ -9,7 +9,7 @@ import { getServiceFees } from "../../../services/payments/fee-settings";
 import { guestFeesText } from "../../../services/payments/rules/fee-texts";
 import { soldOutOf } from "../flow/line";
 import { cart, getState, onDraw, redraw } from "../state";
-import { BUTTONS, checkout, clearCart, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
+import { BUTTONS, checkout, clearCart, isBusy, keepOrderKey, orderTerms, sendToKitchen } from "./checkout";
 import { tellSoldOut } from "./sold-out";
 import "./cart.css";
 
@@ -26,6 +26,7 @@ export function startCart(place: HTMLElement): void {
 function cartBox(): TemplateResult {
   const isEmpty = cart.lines.length === 0;
   const off = isEmpty ? "true" : nothing;
+  const busy = (way: keyof typeof BUTTONS) => (isBusy(way) ? "true" : nothing);
   const { subtotalCents, taxCents, totalCents } = storedTotals(
     calculateCartTotalsFromCart(cart.lines, orderTerms()),
   );
@@ -46,8 +47,8 @@ function cartBox(): TemplateResult {
       ${fees && html`<dd class="fees">${fees}</dd>`}
     </dl>
     <footer class=${isWaiting || isEmpty ? "waiting" : ""}>
-      <button type="button" id="cartCheckoutBtn" aria-disabled=${off} @click=${checkout}>${BUTTONS.checkout}</button>
-      <button type="button" id="sendToKitchenBtn" aria-disabled=${off} @click=${sendToKitchen}>${BUTTONS.kitchen}</button>
+      <button type="button" id="cartCheckoutBtn" aria-disabled=${off} aria-busy=${busy("checkout")} @click=${checkout}>${BUTTONS.checkout}</button>
+      <button type="button" id="sendToKitchenBtn" aria-disabled=${off} aria-busy=${busy("kitchen")} @click=${sendToKitchen}>${BUTTONS.kitchen}</button>
     </footer>`;
 }
 

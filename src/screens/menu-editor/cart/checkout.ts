@@ -2,9 +2,11 @@ import { randomUuid } from "../../../base/ids";
 import { joinNames, messageOf, recordOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
+import { askBranchSettings } from "../../../services/cloud/branch-settings";
 import { awaitTodaysOrders, getOrdersStore, ordersRead } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
+import { getRestaurantContext } from "../../../services/identity/context";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
 import { onOrderResolved, readResolvedOrder } from "../../../services/orders/resolves";
@@ -21,7 +23,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { type Flow, NO_FLOW } from "../flow/flow";
 import { soldOutOf } from "../flow/line";
 import { isHalfMade } from "../flow/steps";
-import { cart, change, getState } from "../state";
+import { cart, change, getState, redraw } from "../state";
 
 /** There is neither a discount nor an exemption here. */
 export const orderTerms = (): OrderTerms => ({ taxExempt: false, taxRate: getTaxRate() });
@@ -76,8 +78,9 @@ async function take(way: Way): Promise<void> {
     void showMessage("Cart is empty");
     return;
   }
-  if (isLeftOut(way) || hasSoldOut()) return;
+  if (asked || isLeftOut(way) || hasSoldOut()) return;
   const own = key;
+  if (isForGuests() && !(await isKitchenReached(way))) return;
   const claimed = await claimDisplayNumber();
   // the second tap of a hurried finger
   if (key !== own) return;
@@ -98,6 +101,31 @@ async function take(way: Way): Promise<void> {
   } catch (error) {
     const what = way === "checkout" ? "Checkout failed" : "Failed to queue order";
     void showMessage(`${what}: ${messageOf(error)}`);
+  }
+}
+
+/** The button whose tap waits for the cloud. */
+let asked: Way | undefined;
+
+export const isBusy = (way: Way): boolean => asked === way;
+
+/**
+ * Nobody else would hear of a guest's order while the screen has no connection: he would wait for it at a number that the
+ * counter gives to somebody else.
+ */
+async function isKitchenReached(way: Way): Promise<boolean> {
+  asked = way;
+  redraw();
+  try {
+    await askBranchSettings(getRestaurantContext().branch, 4 * SECOND);
+    return true;
+  } catch (error) {
+    console.warn("[CART] No order without the cloud:", error);
+    void showMessage("This screen cannot reach the kitchen now. Please order at the counter.");
+    return false;
+  } finally {
+    asked = undefined;
+    redraw();
   }
 }
 
