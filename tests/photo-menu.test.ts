@@ -54,6 +54,12 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await press(guest, "Kitchen");
   const number = guest.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./);
   await number.waitFor();
+  // a child may have tapped it
+  const displayNumber = /#(\S+)/.exec(await number.innerText())?.[1];
+  const order = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .findLast(({ fields }) => fields.displayNumber === displayNumber && fields.source === "new_panel");
+  expect(order?.fields).toMatchObject({ isVisibleToKitchen: false, orderStatus: "AWAITING_CASH" });
   // the power went before the guest had read it
   await guest.reload();
   await number.waitFor();

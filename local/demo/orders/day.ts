@@ -6,6 +6,7 @@ import type {
   PlaceOrderRequest,
   Tender,
 } from "../../../src/services/orders/rules/order-document";
+import { HELD_BACK } from "../../../src/services/orders/rules/state";
 import { createRandom, type Random } from "../random";
 import { COUNTER } from "../restaurant";
 import { GUESTS } from "./guests";
@@ -59,8 +60,6 @@ const AT_KIOSK: OrderMetadata = {
   deviceId: "kiosk-1",
   viewId: "kiosk",
 };
-/** For its money: the kitchen gets it when somebody at the counter says so. */
-const WAITING: OrderMetadata = { orderStatus: "AWAITING_CASH", sentToKitchen: false };
 const kiosk: MakeKind = () => ({ metadata: AT_KIOSK, payments: card() });
 const online: MakeKind = (random) => ({
   metadata: { ...namedGuest(random), source: "online-order", viewId: "kiosk", deviceId: undefined },
@@ -143,7 +142,7 @@ const TODAY: MakeKind[][] = [
   [turned(turns.remove)],
   [scheduled((at) => at + 3 * HOUR)],
   [turned(turns.addItem)],
-  [() => ({ metadata: { ...AT_KIOSK, ...WAITING }, paymentType: "cash" })],
+  [() => ({ metadata: { ...AT_KIOSK, ...HELD_BACK }, paymentType: "cash" })],
   [turned(turns.unsent)],
   [scheduled(tomorrowNoon)],
   [described({ orderDiscount: { type: "cash", value: 3 }, notes: "Birthday. Please add a candle." })],

@@ -23,6 +23,7 @@ import { passingFields } from "./rules/metadata";
 import { getDisplayNumber } from "./rules/numbers";
 import type { ClientOrderId, OrderItem, OrderMetadata, PlaceOrderResponse } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
+import { HELD_BACK } from "./rules/state";
 
 /** Sends the orders that the order screen has handed over, from its first call on. */
 export const getCheckoutOutbox = () => startOutbox(QUEUES.checkout, sendCheckout);
@@ -119,6 +120,7 @@ function metadataOf(work: CheckoutWork): OrderMetadata {
     sentToKitchen: true,
     paymentStatus: "pending",
     orderStatus: sentMode === "kitchen" ? "NEW" : "AWAITING_PAYMENT",
+    ...(said.orderStatus === HELD_BACK.orderStatus && HELD_BACK),
     taxExempt: said.taxExempt === true,
     ...Object.fromEntries(present),
     ...(orderDiscount?.type && orderDiscount.value > 0 && { orderDiscount }),

@@ -11,6 +11,7 @@ import { toOrderItem } from "./rules/items/written-line";
 import { type PassingFields, passingFields } from "./rules/metadata";
 import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
+import { HELD_BACK } from "./rules/state";
 import { orderOfTask } from "./rules/today/queued-work";
 import { calculateCartTotalsFromCart, type OrderTerms, storedTotals } from "./rules/totals";
 
@@ -28,6 +29,8 @@ export interface TakenOrder extends Omit<PassingFields, "notes" | "scheduledFor"
   viewId: string;
   /** Where the screen's unpaid orders are not called as those of the order screen are. */
   paymentType?: "pay_later" | "pending";
+  /** The kitchen begins once the money is there: nobody was there to see who has ordered. */
+  isPaidFirst?: boolean;
   /** The number from `claimDisplayNumber`, where somebody has just tapped. */
   claimed?: number;
   /** When the order was taken, and which number the guest was told, where that was before now. */
@@ -76,7 +79,7 @@ export function clearWhenTaken(
  * to the kitchen unpaid. Fails with a sentence for the cashier when the device could not store it: then it is not taken.
  */
 export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): HandedOver {
-  const { key, lines, note, customer, terms, readyAt, paymentType, claimed, before } = taken;
+  const { key, lines, note, customer, terms, readyAt, paymentType, isPaidFirst, claimed, before } = taken;
   const now = currentTime();
   const isForKitchen = way === "kitchen";
   // the kitchen reads a note as a line of its own; on a bill a free one is no line
@@ -114,11 +117,16 @@ export function handOver(taken: TakenOrder, way: "checkout" | "kitchen"): Handed
         localTotals: { subtotal, tax, total },
         localTotalsPreferred: true,
         sentMode: way,
+        ...(isPaidFirst && HELD_BACK),
       },
     },
     now,
   );
   const order = orderOfTask(task as Parameters<typeof orderOfTask>[0], taxRate)!;
-  const marks = { clientOrderId: key as ClientOrderId, taxRate, sentToKitchen: isForKitchen };
+  const marks = {
+    clientOrderId: key as ClientOrderId,
+    taxRate,
+    ...(isPaidFirst ? HELD_BACK : { sentToKitchen: isForKitchen }),
+  };
   return { order: { ...order, ...marks, ...(paymentType && { paymentType }) } };
 }

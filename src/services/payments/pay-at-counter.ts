@@ -11,7 +11,7 @@ import type { ServiceFee } from "./rules/service-fees";
  */
 export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
   const number = getDisplayNumber(order).replace(/^#/, "");
-  return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter.`;
+  return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter. The kitchen begins once you have paid.`;
 }
 
 /**

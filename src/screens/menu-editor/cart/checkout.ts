@@ -87,7 +87,8 @@ async function take(way: Way): Promise<void> {
   try {
     const taken = { key, lines: cart.lines, note: "", customer: WALK_IN, terms: orderTerms() };
     tapped = key;
-    const { order } = handOver({ ...taken, claimed, viewId: getState().viewId }, way);
+    const { viewId } = getState();
+    const { order } = handOver({ ...taken, claimed, viewId, isPaidFirst: isForGuests() }, way);
     endNumber();
     clearCart({ key: taken.key, at: Date.now() });
     // the second one would only say that the cart is empty, in front of the payment

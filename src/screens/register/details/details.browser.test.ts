@@ -18,6 +18,8 @@ test("a tap that comes before the selected order is drawn means that one, and ta
       items: [{ lineId: name, name, totalPrice: 10 }],
       total: 10,
       notes: `${name} without nuts`,
+      // at a guests' screen
+      ...(name === "Tea" && { source: "new_panel", orderStatus: "AWAITING_CASH" }),
       createdAt: now - index,
       updatedAt: now - index,
     })),
@@ -37,6 +39,7 @@ test("a tap that comes before the selected order is drawn means that one, and ta
   tapOn(".cart-item-cancel-btn");
   expect(notice()).toBeUndefined();
   expect(details()).toContain("Tea");
+  expect(document.querySelector("#sendToKitchenOrderBtn")).not.toBeNull();
   tapOn(".cart-item-cancel-btn");
   expect(notice()).toContain("not sent to the kitchen");
 

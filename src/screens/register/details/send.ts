@@ -4,12 +4,12 @@ import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getFullNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
+import { isHeldBack } from "../../../services/orders/rules/state";
 import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "../notices";
 
-/** Taken at a kiosk, and nobody has paid for it: the kitchen gets it when somebody here says so. */
+/** Guests have made it by themselves, and nobody has paid for it: the kitchen gets it when somebody here says so. */
 export function waitsForKitchen(order: OrderRow): boolean {
-  const isFromKiosk = ["public-kiosk", "zel-kiosk"].includes(textOf(order.source));
-  return isFromKiosk && !order.sentToKitchen && moneyOf(order).due > 0;
+  return isHeldBack(order) && moneyOf(order).due > 0;
 }
 
 let isSending = false;

@@ -49,7 +49,10 @@ export function waitsForMoney({ orderStatus }: OrderDoc): boolean {
   return textOf(orderStatus).startsWith("AWAITING_");
 }
 
-/** Whether the order was made at a kiosk, and has to be paid at the counter before the kitchen makes it. */
+/** As an order begins that guests have made by themselves, and that nobody has paid yet. */
+export const HELD_BACK = { orderStatus: "AWAITING_CASH", sentToKitchen: false };
+
+/** Whether guests made the order by themselves, and have to pay before the kitchen makes it. */
 export function isHeldBack(order: OrderDoc): boolean {
   return !order.sentToKitchen && waitsForMoney(order);
 }
