@@ -1,6 +1,12 @@
 import { firstText } from "../../../base/text";
 import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
-import { editedAtOf, getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "./dates";
+import {
+  editedAtOf,
+  getOrderSentAtForDisplay,
+  getOrderVoidedAtForDisplay,
+  type ReportOrder,
+  type Sale,
+} from "./dates";
 import { amountsIn, type ListName } from "./lists";
 import {
   flagsOf,
@@ -12,7 +18,7 @@ import {
 } from "./statuses";
 import type { Report } from "./summary";
 
-/** The columns of the orders, by which they can be sorted. The last six are times. */
+/** The columns of the orders, by which they can be sorted. */
 export const COLUMNS = {
   order: "Order",
   orderid: "Order ID",
@@ -35,6 +41,13 @@ export const COLUMNS = {
 } as const;
 export type ColumnKey = keyof typeof COLUMNS;
 export const COLUMN_KEYS = Object.keys(COLUMNS) as ColumnKey[];
+
+/** The day in the column "Date": that of the first thing that was done with the order. */
+export const dayOf = (order: ReportOrder) =>
+  getOrderCreatedAtForDisplay(order) ??
+  getOrderSentAtForDisplay(order) ??
+  editedAtOf(order) ??
+  paidAtOf(order);
 
 export interface Sort {
   key: ColumnKey;
@@ -95,13 +108,7 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
       case "flags":
         return comparable(flagsOf(sale, seesEdited, report.older.isShownEmpty(sale)).join(" "));
       case "date":
-        return (
-          getOrderCreatedAtForDisplay(order) ??
-          getOrderSentAtForDisplay(order) ??
-          editedAtOf(order) ??
-          paidAtOf(order) ??
-          0
-        );
+        return dayOf(order) ?? 0;
       case "created":
         return getOrderCreatedAtForDisplay(order) ?? 0;
       case "sent":

@@ -6,14 +6,13 @@ import { getOrderCreatedAtForDisplay } from "../../../services/orders/rules/sale
 import { card, figure } from "../../../ui/content/card";
 import { table } from "../../../ui/content/table";
 import { getOrderSentAtForDisplay, getOrderVoidedAtForDisplay, type Sale } from "../figures/dates";
-import { getOrderSentModeLabel, isLate } from "../figures/statuses";
+import { getOrderSentModeLabel } from "../figures/statuses";
 import type { Run } from "../run";
-import { formatCurrency, formatReportDateOnly, formatReportTimeOnly } from "../texts";
-import { orderLink } from "./orders";
+import { formatCurrency, formatReportDateOnly } from "../texts";
+import { DASH, orderLink, sentText, timeText } from "./columns";
 
 /** Orders that never became sales: nobody fetched them, or nobody sent them. */
 
-const DASH = "—";
 /** The newest first. */
 const rowsOf = (sales: readonly Sale[], timeOf: (sale: Sale) => number | undefined) => ({
   state: "loaded" as const,
@@ -21,12 +20,6 @@ const rowsOf = (sales: readonly Sale[], timeOf: (sale: Sale) => number | undefin
 });
 const sumOf = (sales: readonly Sale[], worthOf: (sale: Sale) => Cents) =>
   sales.reduce((sum, sale) => sum + worthOf(sale), 0);
-const timeText = (time: number | undefined) => formatReportTimeOnly(time) || DASH;
-const sentText = ({ order }: Sale) => {
-  const sent = getOrderSentAtForDisplay(order);
-  const late = isLate(getOrderCreatedAtForDisplay(order), sent);
-  return late ? html`<span class="late">${timeText(sent)}</span>` : timeText(sent);
-};
 
 export function noShows({ sales, employees }: Run): TemplateResult {
   const own = sales.filter(
