@@ -1,4 +1,4 @@
-import type { Page } from "playwright";
+import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import type { Fields } from "../local/database/types";
 import { cardMenu, tabMenu } from "../local/demo/menu/card-menu";
@@ -7,7 +7,7 @@ import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
 
-const { cloud, openNewTill } = await startJourneys();
+const { browser, cloud, devices, openNewTill } = await startJourneys();
 let restaurant: TestRestaurant;
 
 beforeEach(async () => {
@@ -27,8 +27,8 @@ async function saveMenu(version: number, changes: Record<string, object> = {}, v
   });
 }
 
-async function openOrderScreen(): Promise<Page> {
-  const page = await openNewTill(restaurant);
+async function openOrderScreen(device?: BrowserContext): Promise<Page> {
+  const page = await openNewTill(restaurant, device);
   await page.goto(`${cloud.address}/m2.html`);
   return page;
 }
@@ -164,9 +164,23 @@ test("a new counter sells from the branch's only menu, whatever its name, and of
     );
   await addView("counter_menu");
   await saveMenu(1, {}, "counter_menu");
-  const first = await openOrderScreen();
+  const device = await browser.newContext();
+  devices.push(device);
+  const said = new Set<string>();
+  await device.exposeFunction("hear", (text: string) => said.add(text));
+  await device.addInitScript(() => {
+    const tell = () => {
+      const text = document.querySelector(".menu-state")?.textContent;
+      if (text) (window as unknown as { hear(text: string): void }).hear(text);
+    };
+    new MutationObserver(tell).observe(document, { childList: true, characterData: true, subtree: true });
+  });
+  const first = await openOrderScreen(device);
   await tap(first, "Drinks", "Cola", "Large");
   await expect.poll(() => lines(first)).toEqual(["$3.25, Cola, Large, Ice"]);
+  // else somebody begins a second menu
+  expect([...said]).toContain("The menu is being loaded");
+  expect([...said].join()).not.toContain("No view");
 
   await addView("patio");
   const second = await openOrderScreen();

@@ -8,7 +8,14 @@ import { callFunction, getCloud } from "../cloud/client";
 import { readRecords } from "../cloud/records";
 import { isForGuests } from "../devices/binding";
 import { refreshView } from "./configs";
-import { menuPathFor, quickMenuMetaPathFor, READ_LIMIT, readDocument, viewPathFor } from "./documents";
+import {
+  menuPathFor,
+  quickMenuMetaPathFor,
+  READ_LIMIT,
+  readDocument,
+  readSoon,
+  viewPathFor,
+} from "./documents";
 import { chooseEditorView, cloudPlaceOf, getBranchSafe, getEditorView, type Place } from "./place";
 import { createSafeDocumentId } from "./rules/document-id";
 import type { SystemType } from "./rules/menu-types";
@@ -48,7 +55,7 @@ export async function readViews(branch = getBranchSafe()): Promise<View[]> {
 export async function readOrderViews(branch = getBranchSafe()): Promise<View[]> {
   const [views, ofBranch] = await Promise.all([
     readViews(branch),
-    readDocument(`branches/${branch}`).catch(() => undefined),
+    readSoon(`branches/${branch}`).catch(() => undefined),
   ]);
   const usual = wordOf(ofBranch?.get("systemType"));
   return views.filter(({ systemType }) => (systemType || usual) === "m2");

@@ -12,6 +12,7 @@ import { cart, getState, redraw } from "../state";
 const LOOK_AGAIN_AFTER = 10 * SECOND;
 
 let isLooking = false;
+let hasLooked = false;
 let hasSeveral = false;
 
 /** Whether the cloud has said that there is no such view as this screen is at. */
@@ -20,6 +21,9 @@ export function isViewMissing(): boolean {
   const branch = findRestaurantContext()?.branch;
   return branch !== undefined && getCachedViewConfig({ branch, viewId })?.exists === false;
 }
+
+/** Until it has ended, nobody knows whether the branch has a menu. */
+export const isFirstLook = () => isLooking && !hasLooked;
 
 export const hasMenusToChoose = () => hasSeveral;
 
@@ -33,6 +37,8 @@ export function findCounterMenu(open: (viewId: string) => void): void {
   look(open)
     .catch((error) => console.warn("[VIEWS] No menu found for this counter:", error))
     .finally(() => {
+      hasLooked = true;
+      redraw();
       // somebody may be making the first menu at another counter
       setTimeout(() => {
         isLooking = false;

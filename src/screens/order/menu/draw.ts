@@ -32,7 +32,7 @@ import { tapQuickCard } from "../quick/levels";
 import { getQuickMenu } from "../quick/menu";
 import { missingIn } from "../quick/required";
 import { getState, isInRegister, redraw } from "../state";
-import { hasMenusToChoose, isViewMissing } from "./counter-menu";
+import { hasMenusToChoose, isFirstLook, isViewMissing } from "./counter-menu";
 import { areaTools, cardTools } from "./tools";
 import "./menu.css";
 
@@ -41,6 +41,8 @@ const NO_COPY = `No local menu cache found for this branch/view.
 This M2 is configured as LOCAL-ONLY and will not read from Firestore.
 
 Fix: open Admin Panel online to sync/cache the menu on this device, then reload M2.`;
+
+const LOADING = "The menu is being loaded";
 
 /** With a connection a menu is there by then. */
 const PATIENCE = 8 * SECOND;
@@ -54,9 +56,7 @@ function waitingText(): string {
   };
   if (!isExpected) setTimeout(giveUp, navigator.onLine ? PATIENCE : 0);
   isExpected = true;
-  return isLate
-    ? "The menu is not on this device yet. It comes as soon as there is a connection."
-    : "The menu is being loaded";
+  return isLate ? "The menu is not on this device yet. It comes as soon as there is a connection." : LOADING;
 }
 
 const arrivals = createArrivals(4, 16);
@@ -72,13 +72,18 @@ export function drawMenu(place: HTMLElement): void {
   const menu = getQuickMenu();
   const { picks, viewId, isAdminMode } = getState();
   const context = findRestaurantContext();
+  const say = (text: string) => render(html`<p class="menu-state" role="status">${text}</p>`, place);
   if (!menu || !picks || !context) {
-    const text = isLocalOnly() ? NO_COPY : waitingText();
-    render(html`<p class="menu-state" role="status">${text}</p>`, place);
+    say(isLocalOnly() ? NO_COPY : waitingText());
     return;
   }
   // whoever sets up a menu begins with its empty areas
   if (menu.categories.length === 0 && !isAdminMode) {
+    // whoever took it for missing would begin a second one
+    if (isFirstLook()) {
+      say(LOADING);
+      return;
+    }
     const hasToChoose = isViewMissing() && hasMenusToChoose();
     const text = hasToChoose
       ? `Choose this counter's menu in Settings, Device.${isInRegister ? " Settings are on this computer's board." : ""}`

@@ -23,8 +23,9 @@ export function startMenu(place: HTMLElement, viewId: string): void {
     if (event.key === "Enter" || event.key === " ") tap(event);
   });
   onDraw(() => {
-    drawMenu(place);
+    // first: what is drawn says that it looks
     if (isViewMissing()) findCounterMenu(openBetweenOrders);
+    drawMenu(place);
   });
 }
 
