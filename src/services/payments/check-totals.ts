@@ -17,6 +17,8 @@ const CHECK = "verify_";
 
 /** Has the cloud work out what a paid order costs. The payment stands, whatever becomes of this. */
 export function queueTotalsCheck(order: OrderRow, now: number): void {
+  // it was compared as it arrived, and the menu's prices may have risen since
+  if (order.savedEdits?.length === 0) return;
   // a line of another menu would be priced by the order's own one
   if (order.items?.some(({ viewId, voided }) => viewId && !voided && viewId !== viewOf(order))) return;
   const { subtotal, tax, total, fees } = moneyOf({ ...order, addons: [] });

@@ -14,7 +14,7 @@ import { readLines } from "../orders/rules/items/line";
 import { toOrderItem } from "../orders/rules/items/written-line";
 import type { ClientOrderId, OrderDoc, OrderItem } from "../orders/rules/order-document";
 import type { OrderRow } from "../orders/rules/order-row";
-import { enqueue, listDeadLetters, listTasks, QUEUES } from "../outbox/tasks";
+import { enqueue, listDeadLetters, listTasks, QUEUES, removeTask } from "../outbox/tasks";
 import { recordPayout } from "./payouts";
 import { askForPayment, getPaymentOutbox } from "./send-payment";
 import { describePayment, takePayment, takeTogether } from "./take-payment";
@@ -110,6 +110,18 @@ test("one payment for an order and what was added to it: each gets its own part,
     { cashPaid: 10.2, remainingDue: 0, paymentStatus: "paid" },
     { cashPaid: 5.1, remainingDue: 0, paymentStatus: "paid" },
   ]);
+});
+
+test("prices are checked as an order arrives and after changes, not once more when it is paid: they may have risen", () => {
+  const tasksOf = (id: string, savedEdits?: string[]) => {
+    pay({ id, items: [item("soup", 10)], total: 10, ...(savedEdits && { savedEdits }) }, 1000);
+    const tasks = listTasks(QUEUES.payments);
+    for (const task of tasks) removeTask(QUEUES.payments, task.id);
+    return tasks.map(({ type }) => type);
+  };
+  expect(tasksOf("old", [])).toEqual(["updateOrderPayment"]);
+  expect(tasksOf("changed", ["edit"])).toContain("verifyOrderTotals");
+  expect(tasksOf("unknown")).toContain("verifyOrderTotals");
 });
 
 test("an order that is changed before it has set out arrives as it is by then, under its own terms", async () => {

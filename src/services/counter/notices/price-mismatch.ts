@@ -24,7 +24,8 @@ export function tellOfPriceMismatches(): void {
     const text = `⚠ Price mismatch — Order #${number} • Local ${local} vs Cloud ${cloud}`;
     // an order is looked at when it is taken and again when it is paid
     endWarnings("price mismatch", ({ names }) => names.includes(number));
-    showPanelWarningBanner(text, { about: { trouble: "price mismatch", names: [number] } });
+    // it can wait, and a ticket that has to be printed again cannot
+    showPanelWarningBanner(text, { isLast: true, about: { trouble: "price mismatch", names: [number] } });
     // a payment has just ended, and whoever took it looks elsewhere
     if (detail.task.type === "verifyOrderTotals") {
       const note = "Price mismatch detected (see warning bar).";

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { noteClockSlowBy } from "../../../base/clock";
 import { DAY } from "../../../base/time";
+import { tellOfPriceMismatches } from "./price-mismatch";
 import { initPanelWarningBanner, showPanelWarningBanner } from "./warning-banner";
 import { warnOfWrongClock } from "./wrong-clock";
 
@@ -40,4 +41,21 @@ test("a wrong clock is told of under warnings about orders, not instead of them,
     await banner.getByRole("button", { name: "Dismiss" }).dblClick();
     await expect.element(banner).toHaveTextContent(left);
   }
+});
+
+test("a price that differs stands under what cannot wait, also after the next start", async () => {
+  const shown = () => document.querySelector(".warning-banner")?.textContent;
+  tellOfPriceMismatches();
+  showPanelWarningBanner("Ticket #30 did not print.");
+  const result = { priceMismatch: true, orderNumber: "31", total: 10, cloudTotal: 12 };
+  const detail = { event: "task_success", result, task: { type: "placeOrder" } };
+  dispatchEvent(new CustomEvent("zel:outbox", { detail }));
+  expect(shown()).toMatch(/#30.*2 more/s);
+  const kept = Object.entries(localStorage).filter(([key]) => key.startsWith("ps:warningBanner"));
+  const other = document.body.appendChild(document.createElement("iframe"));
+  for (const [key] of kept) other.contentWindow!.localStorage.removeItem(key);
+  await expect.poll(shown).not.toContain("more");
+  for (const [key, value] of kept.sort()) other.contentWindow!.localStorage.setItem(key, value);
+  await expect.poll(shown).toMatch(/#30.*2 more/s);
+  other.remove();
 });

@@ -66,16 +66,19 @@ export function showPanelWarningBanner(
 ): () => void {
   const text = message.trim();
   if (text === "") return () => {};
-  const warning: Warning = { text, at: currentTime(), action, dismissed, about };
+  const warning: Warning = { text, at: currentTime(), isLast, action, dismissed, about };
   const others = warnings.filter((other) => other.text !== text);
   const earlier = others.find((other) => other.text === renews);
   if (earlier) warnings = others.map((other) => (other === earlier ? warning : other));
-  else warnings = isLast ? [warning, ...others] : [...others, warning];
+  else warnings = withWarning(others, warning);
   if (earlier?.persist) forget(keyOf(earlier));
   warning.persist = persist && keep(warning) === "stored";
   draw();
   return () => takeAway(warning);
 }
+
+const withWarning = (others: readonly Warning[], warning: Warning) =>
+  warning.isLast ? [warning, ...others] : [...others, warning];
 
 /** Takes away the warnings about such a trouble that has ended. */
 export function endWarnings(
@@ -103,17 +106,18 @@ function listKept(): Warning[] {
   const start = prefix();
   return keysWith(start)
     .map((key) => {
-      const { at, about } = readJson(key, recordOf) ?? {};
+      const { at, isLast, about } = readJson(key, recordOf) ?? {};
       const { trouble, names } = recordOf(about);
       const subject = Array.isArray(names) && { about: { trouble, names: names.map(textOf) } as Subject };
-      return { text: key.slice(start.length), at: Number(at) || 0, persist: true, ...subject };
+      const text = key.slice(start.length);
+      return { text, at: Number(at) || 0, isLast: isLast === true, persist: true, ...subject };
     })
     .sort((one, other) => one.at - other.at);
 }
 
-function keep({ text, at, about }: Warning): Stored {
+function keep({ text, at, isLast, about }: Warning): Stored {
   const key = keyOf({ text });
-  const stored = writeForSure(key, JSON.stringify({ at, about }));
+  const stored = writeForSure(key, JSON.stringify({ at, isLast, about }));
   note(key);
   return stored;
 }
@@ -219,6 +223,6 @@ function followKept(): void {
   const left = warnings.filter((warning) => !warning.persist || isIn(kept, warning));
   const added = kept.filter((warning) => !isIn(left, warning));
   if (left.length === warnings.length && added.length === 0) return;
-  warnings = [...left, ...added];
+  warnings = added.reduce(withWarning, left);
   draw();
 }
