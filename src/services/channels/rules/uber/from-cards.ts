@@ -243,8 +243,8 @@ function cardPrice(work: Work, dish: string, card: Card): Cents {
 const pictureOf = (card: Card) => fieldOf(card, "imageUrl", "image", "photo");
 
 /**
- * Nothing for a dish with a price that nobody can read, and for a card that only opens a page with nothing to order on it
- * yet: guests would get it for nothing.
+ * Nothing for a dish with a price that nobody can read, and for a card that only opens a page with nothing but extras on it:
+ * guests would get it for nothing.
  */
 function addDish(work: Work, card: Card, seed: string, source: string): UberEntity | [] {
   const { draft, unreadable } = work;
@@ -271,7 +271,9 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
   if (ids.length > 0) item.modifier_group_ids = { ids };
   const isFree = item.price_info.price === 0;
   const onlyOpens = doesOnline(card) === "opens" && !cards.some(isStep);
-  const isEmpty = isFree && onlyOpens && ids.length === 0;
+  // a free quick dish with extras looks the same, and a tap sells it
+  const isUnsold = work.choicesOf !== undefined && !cards.some(makesDish);
+  const isEmpty = isFree && onlyOpens && (ids.length === 0 || isUnsold);
   if (unreadable.length === unread && !isEmpty) return entityOf(item);
   draft.items.length = items;
   draft.groups.length = groups;
@@ -279,6 +281,8 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
 }
 
 const isOptionalChoice = (card: Card) => optionKindOf(card) === "choice" && leastOf(card) === 0;
+/** Extras alone finish nothing at the till. */
+const makesDish = (card: Card) => ["choice", "picked"].includes(optionKindOf(card));
 const isStep = (card: Card) => optionKindOf(card) === "step";
 
 function leastOf({ rules, required }: Card): number {
