@@ -56,8 +56,13 @@ test.each<[string, OrderItem, [base: number, unit: number]]>([
   ],
   [
     "a choice whose name ends like a count",
-    { itemId: "burger", path: [{ id: "choice:size:large", label: "Wings x6", price: 0, count: 1 }] },
-    [9.5, 10.75],
+    { itemId: "burger", path: [{ id: "choice:size:large", label: "Wings x6", price: 2, count: 1 }] },
+    [9.5, 11.5],
+  ],
+  [
+    "a free choice that another dish charges for",
+    { itemId: "burger", path: [{ id: "choice:size:large", label: "Large", price: 0, count: 1 }] },
+    [9.5, 9.5],
   ],
   ["a card of an older menu", { itemId: "pie" }, [3, 3]],
   ["a note of its own", { itemId: "__note_item__line_1", name: "candle", basePrice: 2 }, [2, 2]],

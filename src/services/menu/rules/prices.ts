@@ -61,20 +61,16 @@ export function priceLine(line: OrderLine, findPrice: FindPrice): OrderLine {
   const basePrice = findPrice(line.itemId) ?? line.basePrice;
   const told = [line.stored?.path].flat().filter(isRecord);
   const path = line.path.map((entry) => {
-    const isCounted = told.some(({ id, count }) => id === entry.id && count !== undefined);
-    return { ...entry, price: priceOfEntry(entry, findPrice, isCounted) };
+    const isPriced = told.some(({ id, count }) => id === entry.id && count !== undefined);
+    return isPriced ? entry : { ...entry, price: priceOfEntry(entry, findPrice) };
   });
   const priced = { ...line, basePrice, path };
   return { ...priced, unitPrice: priceOfParts(priced) };
 }
 
-function priceOfEntry(
-  { id, label, price, count }: PathEntry,
-  findPrice: FindPrice,
-  isCounted: boolean,
-): number {
+/** Of older lines, which note no counts: these leave the prices of choices to the menu, and say "Large x2" in the label. */
+function priceOfEntry({ id, label, price, count }: PathEntry, findPrice: FindPrice): number {
   if (price !== 0 || !id.startsWith("choice:")) return price;
-  // older lines leave the prices of choices to the menu, and say how many only in the label: "Large x2"
-  const said = isCounted ? undefined : / x(\d+)$/.exec(label)?.[1];
+  const said = / x(\d+)$/.exec(label)?.[1];
   return (findPrice(id) ?? 0) * Math.max(count, Number(said ?? 1));
 }
