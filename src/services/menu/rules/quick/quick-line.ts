@@ -10,6 +10,7 @@ import {
 } from "../../../orders/rules/items/line";
 import { isNoteEntry } from "../../../orders/rules/items/notes";
 import type { QuickItem } from "../menu-types";
+import { readMenuPrice } from "../prices";
 import {
   areDefaultsChanged,
   choicesOf,
@@ -84,6 +85,10 @@ export function changeLine<Line extends OrderLine>(
     was.get(place)?.id !== is.get(place)?.id || was.get(place)?.count !== is.get(place)?.count;
   const moved = new Set([...was.keys(), ...is.keys()].filter(isMoved));
   if (moved.size === 0) return line;
+  const isPicked = [...moved].some((place) => isLevel(place) && is.has(place));
+  const basePrice = isPicked ? dishPriceOf(menu, line) : line.basePrice;
+  // what is picked on the other levels may have had the price, or have it now
+  if (basePrice !== line.basePrice) for (const place of is.keys()) if (isLevel(place)) moved.add(place);
   const placed = new Set<string>();
   const path = readPath(menu, line, before).entries.flatMap(({ entry, place, choice }) => {
     if (place === undefined || !moved.has(place)) return { place, entry };
@@ -101,7 +106,20 @@ export function changeLine<Line extends OrderLine>(
     path.splice(index + 1, 0, { place, entry });
   }
   const customizationsModified = areDefaultsChanged(menu, after);
-  return { ...withPath(line, { path: path.map(({ entry }) => entry) }), customizationsModified };
+  return {
+    ...withPath(line, { basePrice, path: path.map(({ entry }) => entry) }),
+    customizationsModified,
+  };
+}
+
+/**
+ * Once something else is picked for it: the line's own price, unless the menu's has moved into the sizes since, or out of them.
+ * Then one of the two is 0, and the guest would pay both prices, or none.
+ */
+function dishPriceOf(menu: QuickTree, { itemId, basePrice }: OrderLine): number {
+  const dish = menu.items.get(itemId);
+  const price = (dish && readMenuPrice(dish.price)) ?? basePrice;
+  return (price === 0) === (basePrice === 0) ? basePrice : price;
 }
 
 /** Something that picks put on a line, by its place there: a level, an option of a group, or an add-on. */
@@ -157,6 +175,7 @@ function dishOf({ path, edit }: QuickPicks): string | undefined {
 }
 
 const levelPlace = ({ level }: QuickItem) => String(rankOf(level));
+const isLevel = (place: string) => Number(place) > 0;
 
 /**
  * The picks of a line that is opened again. They are read from the line, and the groups of which it has nothing are
