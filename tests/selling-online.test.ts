@@ -44,6 +44,8 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await page.locator("#saveOnlineOrderSettingsBtn").click();
   await page.getByText("✅ Online ordering settings saved.").waitFor();
   await page.getByText("Only this machine can open this link.").waitFor();
+  // which is open, whatever is set here
+  await page.getByText('Guests with an older link or domain still order from "Counter".').waitFor();
   // nobody has named a domain, so there is nothing to warn of
   expect(await page.getByText("⚠ Domain").count()).toBe(0);
   const link = await page.locator("#onlineOrderLinkOutput").inputValue();

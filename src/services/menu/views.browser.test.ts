@@ -38,7 +38,9 @@ test("a new view has an empty menu of its own, and none takes away what the coun
   expect((await getDoc(menu)).get("kioskMenuData.categories")).toEqual([{ id: "soups" }]);
 
   await renameView(view("lunch_menu_2"), "Lunch ");
-  expect(await readEditorViews()).toEqual([{ id: "lunch_menu_2", name: "Lunch", systemType: "new_panel" }]);
+  expect(await readEditorViews()).toMatchObject([
+    { id: "lunch_menu_2", name: "Lunch", systemType: "new_panel" },
+  ]);
 
   const beside = (viewId: string, name: string) => at(menuPathFor(view(viewId)).replace("menustate", name));
   await setDoc(beside("lunch_menu_2", "sub__soups"), { id: "soups" });

@@ -2,6 +2,7 @@ import { type DocumentSnapshot, doc, serverTimestamp, type Transaction } from "f
 import { randomText } from "../../base/ids";
 import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
 import { readTime } from "../../base/time";
+import { isSoldOnline } from "../channels/rules/online-order";
 import { awaitAnswer, changeTogether } from "../cloud/branch";
 import { askBranchSettings } from "../cloud/branch-settings";
 import { callFunction, getCloud } from "../cloud/client";
@@ -26,6 +27,7 @@ export interface View {
   name: string;
   /** "m2" for a quick menu, "new_panel" for one of cards; empty where the branch decides. */
   systemType?: string;
+  isSoldOnline?: boolean;
 }
 
 /** As lists name it: "Lunch (lunch_2)". */
@@ -45,6 +47,7 @@ export async function readViews(branch = getBranchSafe()): Promise<View[]> {
       id,
       name: textOf(fields.name) || id,
       systemType: wordOf(fields.systemType),
+      isSoldOnline: isSoldOnline(fields),
     }))
     .sort(
       (one, other) => createdAt.get(other.id)! - createdAt.get(one.id)! || naturalOrder(one.id, other.id),

@@ -1,5 +1,5 @@
 import { firstText, recordOf } from "../../../base/text";
-import { channelFields, readHours, type WeeklySchedule } from "./opening-hours";
+import { channelFields, readHours, WEEK_DAYS, type WeeklySchedule } from "./opening-hours";
 
 /** What holds for a menu while guests order from it online. */
 export interface OnlineMenu {
@@ -20,6 +20,12 @@ export function readOnlineMenu(view: Fields): OnlineMenu {
 
 export function takesOnlineOrders(view: Fields): boolean {
   return recordOf(view.onlineOrder).enabled === true || view.onlineOrderEnabled === true;
+}
+
+/** Whether guests who have a link or a domain that leads to this menu can order from it, be it on one day of the week. */
+export function isSoldOnline(view: Fields): boolean {
+  const hours = readHours(view, "onlineOrder");
+  return takesOnlineOrders(view) && WEEK_DAYS.some((day) => !hours[day].closed);
 }
 
 /** Whether a link to this menu has been given out. What it was, nobody can tell again. */

@@ -3,12 +3,13 @@ import { currentTime } from "../../../../base/clock";
 import { isWebAddress, joinNames, messageOf, readFlag, textOf } from "../../../../base/text";
 import { MINUTE } from "../../../../base/time";
 import { saveOnlineMenu } from "../../../../services/channels/online-ordering";
-import { hasOrderLink, readOnlineMenu } from "../../../../services/channels/rules/online-order";
+import { hasOrderLink, isSoldOnline, readOnlineMenu } from "../../../../services/channels/rules/online-order";
 import { openNow } from "../../../../services/channels/rules/open-now";
 import { WEEK_DAYS, type WeeklySchedule } from "../../../../services/channels/rules/opening-hours";
 import { UnsentWrite } from "../../../../services/cloud/branch";
 import { saveBranchSettings } from "../../../../services/cloud/branch-settings";
 import { unpricedOf } from "../../../../services/menu/sold-menu";
+import type { View } from "../../../../services/menu/views";
 import { badge } from "../../../../ui/content/badge";
 import { rowsNote } from "../../../../ui/content/rows";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -51,6 +52,8 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     enable: async () => saveShown(valuesOf(stored()!, menu.view()!)),
   });
   const delivery = orderOut({ settings, form, save: () => save() });
+  /** Of the menus that were on screen: the list of all is as old as this page. */
+  const soldNow = new Map<string, boolean>();
   // the restaurant opens and closes while this is on screen
   const clock = setInterval(redraw, MINUTE);
 
@@ -152,6 +155,10 @@ export const onlineOrderingSection: OpenSection = (settings) => {
       onInput: chooseView,
     });
     if (!view) return html`<div>${picker}${menu.note()}</div><div></div>`;
+    soldNow.set(viewId, isSoldOnline(view));
+    const others = views()?.filter(
+      ({ id, isSoldOnline }) => id !== chosen && (soldNow.get(id) ?? isSoldOnline),
+    );
     const values = valuesOf(known, view);
     const kioskViewId = kioskViewOf(views(), known);
     const kioskView = views()?.find(({ id }) => id === kioskViewId)?.name ?? kioskViewId;
@@ -164,7 +171,7 @@ export const onlineOrderingSection: OpenSection = (settings) => {
         <p class="setting-note">Set each day for online orders. Turn on Closed to stop orders for that day.</p>
       </div>
       <div>
-        ${guestsNow(view, known)}${unpricedNote(chosen)}
+        ${guestsNow(view, known)}${othersNote(others)}${unpricedNote(chosen)}
         ${textField({
           label: "Stripe Checkout (Card):",
           name: "onlineOrderPaymentLink",
@@ -216,6 +223,13 @@ export const onlineOrderingSection: OpenSection = (settings) => {
     },
   };
 };
+
+/** What is closed for the menu that is chosen stays open there. */
+function othersNote(sold: readonly View[] = []): TemplateResult | "" {
+  if (sold.length === 0) return "";
+  const names = joinNames(sold.map(({ name }) => `"${name}"`));
+  return html`<p class="setting-waiting">Guests with an older link or domain still order from ${names}.</p>`;
+}
 
 function unpricedNote(viewId: string): TemplateResult | "" {
   const names = unpricedOf(viewId);
