@@ -28,7 +28,7 @@ export interface Form<Values extends object> {
     props: Omit<Button, "busy"> & {
       statusId?: string;
       /** While there is nothing else to say. */
-      idle?: string;
+      idle?: string | TemplateResult;
     },
   ): TemplateResult;
   /** For what is under way. What was typed since is not in it, and its own words stay. */

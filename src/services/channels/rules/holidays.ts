@@ -48,6 +48,14 @@ export function readHolidayHours(settings: Record<string, unknown>): HolidayHour
   return normalizeUberHolidayHoursPayload(onlineOrderHolidayHours || kioskHolidayHours || uberHolidayHours);
 }
 
+/** Whether the store at Uber lacks the dates that hold now. By the last note of what was sent: another store had none of it. */
+export function lacksHolidays(settings: Record<string, unknown>): boolean {
+  const storeId = textOf(settings.uberStoreId);
+  const sent = recordOf(settings.uberHolidayHoursLastSent);
+  const there = sent.storeId === storeId ? recordOf(sent.holidayHours) : {};
+  return storeId !== "" && !isSame(there, readHolidayHours(settings));
+}
+
 export function listHolidays(hours: HolidayHours): Holiday[] {
   return Object.entries(hours).map(([date, { open_time_periods }]) => {
     const { start_time: start, end_time: end } = open_time_periods[0]!;

@@ -6,6 +6,7 @@ import { callChannel, getFirebaseCallableErrorMessage } from "../../../../servic
 import {
   changedDates,
   type Holiday,
+  lacksHolidays,
   listHolidays,
   NEW_HOLIDAY,
   readHolidayHours,
@@ -19,7 +20,6 @@ import {
   entries,
   saveBranchSettings,
 } from "../../../../services/cloud/branch-settings";
-import type { AnswerOf } from "../../../../services/cloud/rules/functions";
 import { rowsNote } from "../../../../ui/content/rows";
 import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
@@ -72,7 +72,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
 
   const saveDates = async (rows: readonly Holiday[], storeId: string) => {
     const hasNone = rows[0] === NEW_HOLIDAY && rows.length === 1;
-    isEmptied = hasNone && (isEmptied || Object.keys(before).length > 0);
+    isEmptied = hasNone && (isEmptied || Object.keys(before).length > 0 || lacksHolidays(stored()!));
     const hours = isEmptied ? {} : readHolidayRows(rows);
     const old = before;
     const changed = changedDates(old, hours);
@@ -125,6 +125,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
           uberHolidayHoursLastSyncedAt: Date.now(),
           uberHolidayHoursLastStatus: status,
           uberHolidayHoursLastRequestId: textOf(answer.requestId) || null,
+          uberHolidayHoursLastSent: { storeId, holidayHours: answer.holidayHours },
         }).catch((error) => {
           done += `\nOnly the note of it is missing: ${messageOf(error)}`;
         });
@@ -179,6 +180,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   const dates = (known: Record<string, unknown>, values: Values): TemplateResult => {
     const { rows } = values;
     const syncedAt = readNumber(known.uberHolidayHoursLastSyncedAt) ?? 0;
+    const synced = syncedAt > 0 ? `Loaded. Last sync: ${new Date(syncedAt).toLocaleString()}.` : "";
     /** On a slow machine somebody is in the next field before this one is drawn. */
     const typed = () => form.values(values).rows;
     const change = (at: number, patch: Partial<Holiday>) =>
@@ -223,7 +225,7 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
         label: "Save Holiday Hours",
         look: "main",
         large: true,
-        idle: syncedAt > 0 ? `Loaded. Last sync: ${new Date(syncedAt).toLocaleString()}.` : "",
+        idle: lacksHolidays(known) ? NOT_AT_UBER : synced,
         onTap: save,
       })}
     </div>`;
@@ -249,13 +251,16 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   };
 };
 
+const NOT_AT_UBER = html`<span class="setting-failed">Uber does not have these dates yet: save them once more.</span>`;
+
 let sending: Promise<unknown> = Promise.resolve();
 
 /** With the dates that others have saved. One after the other: an older list that came late would bring its dates back. */
-function sendDates(branch: string, storeId: string): Promise<AnswerOf<"uberUpdateHolidayHours">> {
+function sendDates(branch: string, storeId: string) {
   const send = async () => {
     const holidayHours = readHolidayHours(await askBranchSettings(branch));
-    return callChannel("uberUpdateHolidayHours", { branchCode: branch, storeId, holidayHours });
+    const answer = await callChannel("uberUpdateHolidayHours", { branchCode: branch, storeId, holidayHours });
+    return { ...answer, holidayHours };
   };
   const answer = sending.then(send, send);
   sending = answer;
