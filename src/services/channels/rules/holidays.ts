@@ -75,8 +75,11 @@ export function changedDates(
   return Object.fromEntries(dates.map((date) => [date, wanted[date]]));
 }
 
-/** Fails with what is wrong in which row. */
-export function readHolidayRows(rows: readonly Holiday[]): HolidayHours {
+/** Fails with what is wrong in which row. A date that is over by `today` is a slip, unless it was `stored` before it was. */
+export function readHolidayRows(
+  rows: readonly Holiday[],
+  { stored, today }: { stored: HolidayHours; today: string },
+): HolidayHours {
   const hours: HolidayHours = {};
   for (const [index, row] of rows.entries()) {
     const [start, end] = row.closed ? [CLOSED, CLOSED] : [row.start.trim(), row.end.trim()];
@@ -91,6 +94,9 @@ export function readHolidayRows(rows: readonly Holiday[]): HolidayHours {
     }
     if (date in hours) throw new Error(`Duplicate holiday date: ${date}.`);
     hours[date] = { open_time_periods: [period] };
+    if (date < today && !isSame(hours[date], stored[date])) {
+      throw new Error(`Holiday row ${index + 1}: this date is over.`);
+    }
   }
   if (Object.keys(hours).length === 0) throw new Error("Add at least one holiday date.");
   return hours;

@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { currentTime } from "../../../../base/clock";
 import { readNumber } from "../../../../base/money";
 import { messageOf, textOf } from "../../../../base/text";
+import { dateText } from "../../../../base/time";
 import { callChannel, getFirebaseCallableErrorMessage } from "../../../../services/channels/functions";
 import {
   changedDates,
@@ -73,7 +75,8 @@ export const holidaySection: OpenSection = ({ branch, stored, views, redraw }) =
   const saveDates = async (rows: readonly Holiday[], storeId: string) => {
     const hasNone = rows[0] === NEW_HOLIDAY && rows.length === 1;
     isEmptied = hasNone && (isEmptied || Object.keys(before).length > 0 || lacksHolidays(stored()!));
-    const hours = isEmptied ? {} : readHolidayRows(rows);
+    const today = dateText(currentTime());
+    const hours = isEmptied ? {} : readHolidayRows(rows, { stored: before, today });
     const old = before;
     const changed = changedDates(old, hours);
     before = hours;
