@@ -98,8 +98,11 @@ const LONGEST_ORDER = 128 * 1024;
 const MOST_PORTIONS = 100;
 const TOO_MANY_PORTIONS = `For more than ${MOST_PORTIONS} portions, please call the restaurant.`;
 
-/** So many orders may one sender make within ten minutes: enough for an office, too few to bury a kitchen. */
-const MOST_ORDERS = 10;
+/**
+ * So many orders may one sender make within ten minutes: enough for all guests in the restaurant's Wi-Fi, who can have one
+ * address, too few to bury a kitchen.
+ */
+const MOST_ORDERS = 40;
 
 /** Counts an order before it is made, and once however often it is sent. Answers how to take it back. */
 function createLimit(now: () => number) {

@@ -426,8 +426,9 @@ test("an online order tells each station what to make, is made once, and one gue
     keyText(2),
   );
   expect(await order(1, burger, fries)).toEqual(placed);
-  for (let key = 3; key <= 10; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
-  expect(await order(11, fries)).toEqual({ error: expect.stringContaining("Many orders") });
+  // all guests in the restaurant's Wi-Fi can have one address
+  for (let key = 20; key < 58; key++) expect(await order(key, fries)).toMatchObject({ cents: 395 });
+  expect(await order(58, fries)).toEqual({ error: expect.stringContaining("Many orders") });
   await setHours(true);
   expect(await order(12, fries)).toEqual({ error: expect.stringContaining("takes no orders now") });
   // made while it was open, and sent again as its answer was lost
