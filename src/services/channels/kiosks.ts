@@ -1,6 +1,6 @@
 import { getDocsFromCache, getDocsFromServer, type QuerySnapshot } from "firebase/firestore";
 import { messageOf, naturalOrder, textOf, wordOf } from "../../base/text";
-import { awaitAnswer, branchCollection } from "../cloud/branch";
+import { awaitAnswer, branchCollection, Unheard } from "../cloud/branch";
 import { changeBranchSettings } from "../cloud/branch-settings";
 import { isRefused } from "../cloud/rules/refused";
 import { isDeviceActive } from "../devices/rules/device-types";
@@ -74,6 +74,6 @@ export async function saveKioskMenu(
 }
 
 export function hoursStay(error: unknown): never {
-  if (isRefused(error)) throw error;
+  if (isRefused(error) || error instanceof Unheard) throw error;
   throw new Error(`Nothing was saved, so the hours stay as they were. ${messageOf(error)}`, { cause: error });
 }

@@ -1,5 +1,14 @@
-import { disableNetwork, doc, enableNetwork, getDoc, setDoc, updateDoc } from "firebase/firestore";
-import { expect, test } from "vitest";
+import {
+  disableNetwork,
+  doc,
+  enableNetwork,
+  getDoc,
+  getDocFromServer,
+  setDoc,
+  updateDoc,
+} from "firebase/firestore";
+import { beforeAll, expect, test } from "vitest";
+import { changeTogether } from "./branch";
 import {
   changeBranchSettings,
   entries,
@@ -7,10 +16,16 @@ import {
   readBranchSettings,
   saveBranchSettings,
 } from "./branch-settings";
-import { signInForTest } from "./test-cloud";
+import { type SignedInForTest, signInForTest } from "./test-cloud";
+
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+});
 
 test("rooms share the settings: each changes its own, and nobody undoes another's change", async () => {
-  const { cloud, branch } = await signInForTest();
+  const { cloud, branch } = own;
   const document = doc(cloud.database, `branches/${branch}/settings/config`);
   const soldOut = { "no. 1 soup": { until: 5, by: "Ann" }, "fish/chips": { until: 6 }, cola: { until: 7 } };
   await setDoc(document, {
@@ -50,4 +65,25 @@ test("rooms share the settings: each changes its own, and nobody undoes another'
   expect(await readBranchSettings(branch)).toMatchObject({ taxRate: 9 });
   stop();
   await enableNetwork(cloud.database);
+});
+
+test.each([
+  ["had not gone out", { connection: "silent" }, "The cloud does not answer", 0],
+  [
+    "was on its way",
+    { documents: [{ path: "branches/*/settings/tax", lateMs: 4_000, late: "write" }] },
+    "this may have been saved",
+    9,
+  ],
+])("a change without an answer is told as it may be: it %s", async (_, faults, said, stored) => {
+  const tax = doc(own.cloud.database, `branches/${own.branch}/settings/tax`);
+  await setDoc(tax, { rate: 0 });
+  await own.setFaults(faults);
+  const change = changeTogether(async (transaction) => {
+    await transaction.get(tax);
+    transaction.set(tax, { rate: 9 });
+  }, 2_000);
+  await expect(change).rejects.toThrow(said);
+  await own.setFaults({});
+  await expect.poll(async () => (await getDocFromServer(tax)).get("rate")).toBe(stored);
 });

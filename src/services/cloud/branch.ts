@@ -1,4 +1,5 @@
 import { collection, runTransaction, type Transaction, waitForPendingWrites } from "firebase/firestore";
+import { messageOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { LateError, withLimit } from "../../base/wait";
 import { getRestaurantContext } from "../identity/context";
@@ -41,15 +42,33 @@ export async function awaitAnswer<Answer>(work: Promise<Answer>, limit = LIMIT):
   }
 }
 
+export const UNHEARD = "No answer: this may have been saved. Look again once the line is back.";
+
+/** The change went out, and no answer came: nobody may be told that it failed, or that all is as it was. */
+export class Unheard extends LateError {
+  constructor(cause: unknown) {
+    super(UNHEARD, { cause });
+  }
+}
+
 /**
  * For a change that depends on what the cloud has: it is worked out again when somebody else was faster. Needs the
  * connection; what fails for lack of an answer is not made up for later.
  */
-export function changeTogether<Answer>(
+export async function changeTogether<Answer>(
   change: (transaction: Transaction) => Promise<Answer>,
   limit?: number,
 ): Promise<Answer> {
-  return changeInTime(change, (work) => runTransaction(getCloud().database, work), limit);
+  let isSent = false;
+  const run = (work: typeof change) =>
+    runTransaction(getCloud().database, async (transaction) => {
+      const answer = await work(transaction);
+      isSent = true;
+      return answer;
+    });
+  return changeInTime(change, run, limit).catch((error) => {
+    throw isSent && messageOf(error) === NO_ANSWER ? new Unheard(error) : error;
+  });
 }
 
 /** `run` carries out a transaction, by whichever part of the kit. */

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
-import { MAY_NOT_SAVE, UnsentWrite } from "../../../services/cloud/branch";
+import { MAY_NOT_SAVE, Unheard, UnsentWrite } from "../../../services/cloud/branch";
 import { isRefused } from "../../../services/cloud/rules/refused";
 import { isSame } from "../../../services/menu/rules/same";
 import { type Button, button } from "../../../ui/controls/button";
@@ -107,7 +107,7 @@ export function createForm<Values extends object>(redraw: () => void): Form<Valu
         });
       } else {
         say(reasonOf(error), "failed");
-        tell(failed + reasonOf(error), "error");
+        tell(failureOf(error, failed), "error");
       }
     }
   };
@@ -174,6 +174,10 @@ export async function tellEnd(
 export function reasonOf(error: unknown): string {
   return isRefused(error) ? MAY_NOT_SAVE : messageOf(error);
 }
+
+/** What may have been saved has not failed. */
+export const failureOf = (error: unknown, failed: string) =>
+  error instanceof Unheard ? error.message : failed + reasonOf(error);
 
 const saidOf = (text: string | (() => string) | undefined) => (typeof text === "function" ? text() : text);
 

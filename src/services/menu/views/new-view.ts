@@ -5,6 +5,7 @@ import { button } from "../../../ui/controls/button";
 import { form, textField } from "../../../ui/controls/field";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
+import { UNHEARD } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
 import { MAYBE_SAVED } from "../edit-menu";
 import type { AddedView } from "../views";
@@ -56,7 +57,7 @@ export function askNewView(question: NewViewForm): Promise<{ id: string; name: s
         if (id !== undefined) close({ id, name: view.name });
       } catch (failure) {
         const says = messageOf(failure);
-        error = says.endsWith(NO_ANSWER)
+        error = [NO_ANSWER, UNHEARD].some((text) => says.endsWith(text))
           ? `${MAYBE_SAVED} Press "${title}" again in a moment.`
           : `${failed}${says}`;
       }

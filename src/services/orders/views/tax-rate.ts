@@ -5,6 +5,7 @@ import { button } from "../../../ui/controls/button";
 import { form, numberField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
+import { Unheard } from "../../cloud/branch";
 import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
 import "./tax-rate.css";
 
@@ -37,7 +38,8 @@ export function createTaxRateForm(redraw: () => void, saved: (rate: number) => v
       await saveTaxRate(rate);
       saved(rate);
     } catch (reason) {
-      error = `The tax rate stays at ${getTaxRate()}%. ${messageOf(reason)}`;
+      const stays = reason instanceof Unheard ? "" : `The tax rate stays at ${getTaxRate()}%. `;
+      error = stays + messageOf(reason);
     }
     typed = undefined;
     isSaving = false;

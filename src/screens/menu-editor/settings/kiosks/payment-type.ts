@@ -8,7 +8,7 @@ import { button } from "../../../../ui/controls/button";
 import { checkBox } from "../../../../ui/controls/choices";
 import { rowSelect } from "../../../../ui/controls/field";
 import { showToast } from "../../../../ui/overlays/toast";
-import { reasonOf } from "../form";
+import { failureOf } from "../form";
 import type { KioskLogs } from "../logs/logs";
 import type { SectionView, Settings } from "../section";
 
@@ -79,8 +79,8 @@ export function paymentType(
         look: "setting-done",
       };
     } catch (error) {
-      status = { text: `Save failed: ${reasonOf(error)}`, look: "setting-failed" };
-      showToast(`${props.failed} ${reasonOf(error)}`, "error", { ttlMs: 6_500 });
+      status = { text: failureOf(error, "Save failed: "), look: "setting-failed" };
+      showToast(failureOf(error, `${props.failed} `), "error", { ttlMs: 6_500 });
     }
     props.changes.delete(id);
     redraw();

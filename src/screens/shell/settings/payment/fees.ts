@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
+import { Unheard } from "../../../../services/cloud/branch";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import type { FeeType } from "../../../../services/orders/rules/order-document";
@@ -74,7 +75,8 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
         deviceChanges.add(feeFields(await changeServiceFee(branch, slot, change)));
       }
     } catch (error) {
-      showToast(`The fee stays as it was. ${messageOf(error)}`, "error", { ttlMs: 6_500 });
+      const stays = error instanceof Unheard ? "" : "The fee stays as it was. ";
+      showToast(stays + messageOf(error), "error", { ttlMs: 6_500 });
     }
     edits = edits.filter((other) => other !== edit);
     redraw();

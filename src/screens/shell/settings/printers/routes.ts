@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
-import { SavedLater } from "../../../../services/cloud/branch";
+import { SavedLater, Unheard } from "../../../../services/cloud/branch";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import type { ExtraPrintGroup } from "../../../../services/kitchen-print/rules/print-groups";
@@ -98,6 +98,6 @@ export function createRoutes({ say }: Status, redraw: () => void) {
 
 export function failureText(error: unknown, what = "Save failed"): string {
   const message = error instanceof Error ? error.message : String(error);
-  // a save that goes out once the connection is back has not failed
-  return error instanceof SavedLater ? message : `${what}: ${message}`;
+  // a save that goes out once the connection is back has not failed, nor has one that may have arrived
+  return error instanceof SavedLater || error instanceof Unheard ? message : `${what}: ${message}`;
 }
