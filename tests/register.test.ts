@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
+import { Timestamp } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { moneyOfAll } from "../src/services/orders/rules/money/money";
@@ -185,4 +186,13 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
   // once it is closed no ticket is sent to it: it has to tell of itself while it is open
   await expect.poll(appsAtWork).toContain("corvanta-register");
+
+  // the kitchen's printers are set up on the board: who looks for them here would search in vain
+  const help = "Tick it in Settings, Printer Setup.";
+  const ticket = { orderId: "soup", kv2PrinterId: "fryer", status: "error", result: { help } };
+  const requestedAt = Timestamp.fromMillis(Date.now() - 120_000);
+  await cloud.database.transaction((transaction) =>
+    transaction.set(`branches/${BRANCH}/printJobs/soup`, { ...ticket, requestedAt }),
+  );
+  await register.getByText("Tick it on the board, in Settings, Printer Setup.").waitFor();
 });

@@ -21,7 +21,7 @@ import { registerDevice } from "./device";
 import { startEditor } from "./edit/editor";
 import { getEditing, goOnEditing, nameWindow, openEditOrderModal } from "./edit/state";
 import { ordersView } from "./list";
-import { installRegisterAlertToNotice, showRegisterNotice } from "./notices";
+import { installRegisterAlertToNotice, onTheBoard, showRegisterNotice } from "./notices";
 import { daysChanged, daysOf, followOrders, getFilters, onDraw } from "./state";
 import { loadSettings, toolbar } from "./toolbar";
 import "./register.css";
@@ -65,7 +65,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   // its printer can have tickets of the kitchen, too
   void registerDevice(context.branch)
     .then(() => import("../../services/counter/print-jobs"))
-    .then(({ startPrintJobs }) => startPrintJobs(context.branch));
+    .then(({ startPrintJobs }) => startPrintJobs(context.branch, onTheBoard));
   try {
     followOrders();
     await startCounter(context, { notices: document.body, editOrder });

@@ -34,6 +34,10 @@ export function tellOfPrinter(result: PrintResult): void {
   showRegisterNotice(help, { type: "error", ttlMs: 7_500 });
 }
 
+/** The kitchen's printers are set up on the board alone. */
+export const onTheBoard = (sentence: string) =>
+  sentence.replace("in Settings, Printer Setup", "on the board, $&");
+
 function makeBox(): HTMLElement {
   const made = document.createElement("div");
   made.id = "registerInlineNotice";

@@ -14,8 +14,11 @@ import { watchKitchen } from "./silent-kitchen";
 
 const MOST_SEEN = 50;
 
-/** This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. */
-export function startPrintJobs(branch: string): void {
+/**
+ * This counter prints what the kitchen asks it for. A ticket that is missing must stay in view. `inWordsFor` is for a screen
+ * that has other settings than the board.
+ */
+export function startPrintJobs(branch: string, inWordsFor = (sentence: string) => sentence): void {
   installKitchenPrint();
   /** By what is wrong, the tickets that it holds up: a printer without paper holds up many. */
   const troubles = new Map<string, { tickets: Map<string, TicketTrouble>; takeAway: () => void }>();
@@ -37,7 +40,7 @@ export function startPrintJobs(branch: string): void {
     const inOrder = new Intl.Collator("en", { numeric: true }).compare;
     const [first] = tickets.values();
     if (!first) return;
-    const { sentence } = first;
+    const sentence = inWordsFor(first.sentence);
     const orders = [...tickets.values()].map(({ order }) => order);
     const numbers = [...new Set(orders)].sort(inOrder).map((number) => `#${number}`);
     // of a long line the end is cut off
