@@ -28,9 +28,12 @@ const CHOSEN_RESTAURANT = "managerSelectedRestaurantUid";
 const SIGNED_OUT = "signedOut";
 const CHOSEN_BRANCH = "chosenBranch";
 
+/** The branch of a tab that takes orders; beside it another one may take them for another branch. */
+const TAB_BRANCH = "ordersBranch";
+
 /**
  * Of a screen that signs in by itself. It works for one account and branch, whatever another window stores
- * meanwhile. All other screens go by what is stored.
+ * meanwhile. The screens in its frames work there, too; all others go by what is stored.
  */
 let own: Account | undefined;
 
@@ -48,7 +51,22 @@ export function getRestaurantContext(): RestaurantContext {
 
 /** Where the device stands, and its printers and its card reader with it. */
 export function findHomeBranch(): string | undefined {
-  return own?.branch || textOf(readText(BRANCH)) || undefined;
+  return own?.branch || findBranchAround() || textOf(readText(BRANCH)) || undefined;
+}
+
+/** Where the screen around this frame works. */
+function findBranchAround(): string | undefined {
+  let page: Window = window;
+  try {
+    while (page !== page.parent) {
+      page = page.parent;
+      const { branch } = page.document.documentElement.dataset;
+      if (branch) return branch;
+    }
+  } catch {
+    // another application's page
+  }
+  return undefined;
 }
 
 /**
@@ -117,6 +135,7 @@ export function setAccount(account: Account): void {
   writeJson(RECORD, account.record);
   remove(SIGNED_OUT);
   own = account;
+  document.documentElement.dataset.branch = account.branch;
 }
 
 /**
@@ -159,12 +178,15 @@ export function setActiveBranch(code: string): void {
  */
 export function noteChosenBranch(branch: string, takesOrders: boolean): void {
   if (takesOrders) writeText(CHOSEN_BRANCH, branch);
-  else sessionStorage.setItem(CHOSEN_BRANCH, branch);
+  sessionStorage.setItem(takesOrders ? TAB_BRANCH : CHOSEN_BRANCH, branch);
 }
 
-/** The first that is one of the account's counts. */
+/** The first that is one of the account's counts. A tab's own holds in the windows that are opened from it, too. */
 export function getChosenBranches(takesOrders: boolean): string[] {
-  return [readText(CHOSEN_BRANCH), takesOrders ? "" : sessionStorage.getItem(CHOSEN_BRANCH)].map(textOf);
+  const ofComputer = textOf(readText(CHOSEN_BRANCH));
+  // a logout in another window has ended it
+  const ofTab = ofComputer && textOf(sessionStorage.getItem(TAB_BRANCH));
+  return [ofTab, ofComputer, takesOrders ? "" : textOf(sessionStorage.getItem(CHOSEN_BRANCH))];
 }
 
 /** Which of a manager's restaurants this device works for; empty when none is chosen, and for an owner. */
@@ -197,7 +219,7 @@ export function isStoredForOther(uid: string): boolean {
 export function forgetAccount(): void {
   own = undefined;
   for (const key of [UID, BRANCH, BRANCH_CODES, RECORD, SIGNED_OUT, CHOSEN_BRANCH]) remove(key);
-  sessionStorage.removeItem(CHOSEN_BRANCH);
+  for (const key of [CHOSEN_BRANCH, TAB_BRANCH]) sessionStorage.removeItem(key);
 }
 
 function readList(value: unknown): string[] | undefined {

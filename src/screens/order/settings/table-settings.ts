@@ -134,6 +134,8 @@ const SCREENS = {
 
 async function openCustomers(): Promise<void> {
   const note = { reason: "View Customers", action: "customers" };
-  if (await promptPinForPermission("customerList", note))
-    open("security.html?customers=1", "_blank", "noopener,noreferrer");
+  if (!(await promptPinForPermission("customerList", note))) return;
+  // without an opener from its start it would not know for which branch this window works
+  const opened = open("security.html?customers=1", "_blank");
+  if (opened) opened.opener = null;
 }
