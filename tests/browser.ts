@@ -47,6 +47,21 @@ export async function switchOn(profile: string): Promise<Device> {
   throw new Error("Chromium did not start.");
 }
 
+/** Where a computer's own print service answers. */
+export const PRINT_SERVICE = "http://127.0.0.1:17810/**";
+
+/** In place of a device's print service: `print` hears each job, and answers what became of it. */
+export async function standInForPrinting(
+  device: BrowserContext,
+  print: (job: { printerName?: string; ipAddress?: string; data?: number[] }) => object,
+  printers: string[] = [],
+): Promise<void> {
+  await device.route(PRINT_SERVICE, async (route) => {
+    const request = route.request();
+    await route.fulfill({ json: request.method() === "GET" ? { printers } : print(request.postDataJSON()) });
+  });
+}
+
 /** On the login card, which is the same on every screen. */
 export async function logIn(page: Page, account: { email: string; password: string }): Promise<void> {
   await page.getByLabel("Email").fill(account.email);

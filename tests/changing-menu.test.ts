@@ -2,21 +2,20 @@ import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { logIn } from "./browser";
+import { logIn, standInForPrinting } from "./browser";
 import { startDemo } from "./journeys";
 import { card, press, startOrder, type Till, tap } from "./till";
 
 const { cloud, browser, openCounter } = await startDemo();
 
-/** The printers that got a ticket, in place of the counter's print service. */
+/** The printers that got a ticket. */
 const papers: string[] = [];
 
 async function openTill(): Promise<Till> {
   const device = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  await device.route("http://127.0.0.1:17810/**", async (route) => {
-    const { printerName, ipAddress } = route.request().postDataJSON();
+  await standInForPrinting(device, ({ printerName, ipAddress = "" }) => {
     papers.push(printerName || ipAddress);
-    await route.fulfill({ json: { success: true } });
+    return { success: true };
   });
   const page = await openCounter("Front counter", device);
   return startOrder(page);

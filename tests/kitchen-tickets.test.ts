@@ -3,25 +3,20 @@ import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
 import { type OrderRow, startOfCooking } from "../src/services/orders/rules/order-row";
-import { logIn } from "./browser";
+import { logIn, PRINT_SERVICE, standInForPrinting } from "./browser";
 import { startDemo } from "./journeys";
 
 const { cloud, browser, openCounter } = await startDemo();
-
-const PRINT_SERVICE = "http://127.0.0.1:17810/**";
 
 /** In place of the counter's print service: which printers got a ticket, and the ones without paper. */
 async function takePapers(context: BrowserContext) {
   const papers: string[] = [];
   const empty = new Set<string>();
-  await context.route(PRINT_SERVICE, async (route) => {
-    const { printerName, ipAddress } = route.request().postDataJSON();
+  await standInForPrinting(context, ({ printerName, ipAddress = "" }) => {
     const printer = printerName || ipAddress;
-    const isOut = empty.has(printer);
-    if (!isOut) papers.push(printer);
-    await route.fulfill({
-      json: isOut ? { success: false, error: "The printer is out of paper." } : { success: true },
-    });
+    if (empty.has(printer)) return { success: false, error: "The printer is out of paper." };
+    papers.push(printer);
+    return { success: true };
   });
   return { papers, empty };
 }

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
-import { logIn } from "./browser";
+import { logIn, standInForPrinting } from "./browser";
 import { card, enterAdminMode, openEditor, press } from "./editor";
 import { startDemo } from "./journeys";
 
@@ -36,9 +36,9 @@ const orders = () =>
 test("a new dish is sold on the other device at once, and costs what its guest was told", async () => {
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const tickets: string[] = [];
-  await counter.route("http://127.0.0.1:17810/**", async (route) => {
-    tickets.push(Buffer.from(route.request().postDataJSON().data).toString("latin1"));
-    await route.fulfill({ json: { success: true } });
+  await standInForPrinting(counter, ({ data = [] }) => {
+    tickets.push(Buffer.from(data).toString("latin1"));
+    return { success: true };
   });
   await openCounter("Front counter", counter);
   const kitchen = await (await browser.newContext()).newPage();

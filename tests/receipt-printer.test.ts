@@ -5,7 +5,7 @@ import type { Page } from "playwright";
 import { expect, onTestFinished, test } from "vitest";
 import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
-import { chooseDevice, logIn, switchOn } from "./browser";
+import { chooseDevice, logIn, standInForPrinting, switchOn } from "./browser";
 import { startDemo } from "./journeys";
 import { PATIENCE } from "./patience";
 
@@ -15,11 +15,11 @@ const { cloud, browser, openCounter } = await startDemo();
 async function openCounterWith(name: string, printers: string[], open = openCounter) {
   const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   const counter = { papers: [] as string[], answer: { success: true } as object };
-  await context.route("http://127.0.0.1:17810/**", async (route) => {
-    if (route.request().method() === "GET") return route.fulfill({ json: { printers } });
-    counter.papers.push(route.request().postDataJSON().printerName);
-    await route.fulfill({ json: counter.answer });
-  });
+  const print = ({ printerName = "" }) => {
+    counter.papers.push(printerName);
+    return counter.answer;
+  };
+  await standInForPrinting(context, print, printers);
   return { page: await open(name, context), counter };
 }
 

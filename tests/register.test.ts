@@ -5,7 +5,7 @@ import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { moneyOfAll } from "../src/services/orders/rules/money/money";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
-import { logIn } from "./browser";
+import { logIn, standInForPrinting } from "./browser";
 import { startDemo } from "./journeys";
 import { deleteOrder } from "./local-cloud";
 
@@ -45,14 +45,12 @@ async function confirmCash(register: Page, meanwhile = async () => {}): Promise<
 const OWNER_PIN = "1111";
 
 test("a register beside the shell: what both sell, change, pay and cancel, also without the network, is one truth", async () => {
-  // in place of the counter's print service
   let paper = "";
   const counter = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
-  await counter.route("http://127.0.0.1:17810/**", async (route) => {
-    const { ipAddress, data = [] } = route.request().postDataJSON() ?? {};
+  await standInForPrinting(counter, ({ ipAddress, data = [] }) => {
     // this printer has every dish, the others what their station cooks
     if (ipAddress === "192.168.1.50") paper += String.fromCharCode(...data);
-    await route.fulfill({ json: { success: true } });
+    return { success: true };
   });
   const shell = await openCounter("Front counter", counter);
   const kitchen = await (await browser.newContext()).newPage();

@@ -1,12 +1,16 @@
+import { serverTimestamp } from "firebase/firestore";
 import { currentTime } from "../../base/clock";
-import { textOf, wordOf } from "../../base/text";
-import { readTime } from "../../base/time";
+import { messageOf, textOf, wordOf } from "../../base/text";
+import { MINUTE, readTime } from "../../base/time";
+import { branchCollection } from "../cloud/branch";
+import { readRecord } from "../cloud/records";
 import { getStoredDeviceId } from "../devices/binding";
 import { isSilentDevice } from "../devices/heartbeat";
 import { isOtherComputer } from "../devices/other-computer";
-import { type DeviceRecord, getBranchDevicesForPicker } from "../devices/registry";
+import { type DeviceRecord, getBranchDevicesForPicker, updateDevice } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { getRestaurantContext } from "../identity/context";
+import { isInAndroidApp } from "../platform/host";
 import { readSettings } from "../platform/settings";
 import { readInstalledPrinters } from "../printing/transports/installed-printers";
 import { loadBindings } from "./bindings";
@@ -15,6 +19,25 @@ import type { KitchenPrintV2Printer } from "./rules/printers";
 import { type Counter, gapsIn, whoPrints } from "./rules/who-prints";
 
 /** The branch's counters as the kitchen knows them: what each of them prints, and whether it is on. */
+
+/** In a device's record: when its print service first answered. */
+const ANSWERED_AT = "printServiceAnsweredAt";
+
+/** Notes that this device has a way to printers, once that is known: what is ticked nowhere goes to such a till alone. */
+export function notePrintService(): () => void {
+  const look = async () => {
+    if (!isInAndroidApp() && !(await readInstalledPrinters()).ok) return;
+    const deviceId = getStoredDeviceId();
+    const device = await readRecord(`${branchCollection("devices").path}/${deviceId}`);
+    clearInterval(timer);
+    if (device && !device[ANSWERED_AT]) await updateDevice(deviceId, { [ANSWERED_AT]: serverTimestamp() });
+  };
+  const tryLook = () =>
+    look().catch((error) => console.warn("[DEVICE] Its print service:", messageOf(error)));
+  const timer = setInterval(tryLook, MINUTE);
+  void tryLook();
+  return () => clearInterval(timer);
+}
 
 /** The devices that the kitchen may ask for tickets. */
 export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[]> {
@@ -25,6 +48,7 @@ export function readCounters(devices: readonly DeviceRecord[]): Promise<Counter[
       bindings: await loadBindings(device.id),
       isTill: wordOf(device.type) === "register",
       isOff: isSilentDevice(device, currentTime()),
+      hasPrintService: device[ANSWERED_AT] !== undefined,
       seenAt: readTime(device.runtimeLastSeenAt) ?? readTime(device.createdAt) ?? 0,
     })),
   );

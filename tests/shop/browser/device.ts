@@ -276,7 +276,7 @@ export class Device {
       account: ACCOUNT,
       fetch: (address: string | URL, request: PrintJob) =>
         new URL(address).hostname === "127.0.0.1"
-          ? this.printing.print(request, window.later)
+          ? this.printing.answer(request, window.later)
           : connection.fetch(new URL(address), request),
       AbortSignal: { timeout: (limit: number) => ({ limit }) },
       navigator: {

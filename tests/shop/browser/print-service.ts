@@ -24,7 +24,14 @@ export class PrintService {
     private readonly hasPrinter: (address: string) => boolean,
   ) {}
 
-  print({ body = "", signal }: PrintJob, later: Later): Promise<object> {
+  /** Without a job it is only asked which printers its computer has: here all of them are in the network. */
+  answer(request: PrintJob, later: Later): Promise<object> {
+    if (request.body !== undefined) return this.print(request, later);
+    const answer = { ok: true, json: async () => ({ printers: [] }) };
+    return new Promise((resolve) => later(10, () => resolve(answer)));
+  }
+
+  private print({ body = "", signal }: PrintJob, later: Later): Promise<object> {
     const fate = this.random.chance(this.trouble) ? this.random.pick(FATES) : undefined;
     if (fate) this.tell(`prints: ${fate}`);
     return new Promise((resolve, reject) => {

@@ -1,4 +1,4 @@
-import { doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
+import { deleteDoc, doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { openRecords } from "../../../base/records";
 import { MINUTE } from "../../../base/time";
@@ -19,7 +19,7 @@ beforeAll(async () => {
 
 /** What a till says that is loaded now about a ticket that it was asked for two minutes ago. */
 async function loadTill(id: string, { prints, ...fields }: { prints: string; [field: string]: unknown }) {
-  const bindings = [{ printerId: prints }];
+  const bindings = prints === "" ? [] : [{ printerId: prints }];
   await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
   const job = doc(branchCollection("printJobs"), id);
   await setDoc(job, {
@@ -42,6 +42,23 @@ async function loadTill(id: string, { prints, ...fields }: { prints: string; [fi
 test("a ticket of a printer that the till does not print waits, and the till says where to tick it", async () => {
   const { till, stop } = await loadTill("waiting", { prints: "bar", status: "pending" });
   await expect.poll(() => till.told?.sentence).toContain("which does not print it");
+  expect((await getDoc(till.job)).get("status")).toBe("pending");
+  stop();
+});
+
+test("a tablet without a print service leaves what is ticked nowhere, and says where to tick it", async () => {
+  const front = doc(branchCollection("devices"), "front");
+  onTestFinished(() => deleteDoc(front));
+  await setDoc(front, { type: "register", printServiceAnsweredAt: serverTimestamp() });
+  await setDoc(doc(front, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "bar" }] });
+  await setDoc(doc(branchCollection("devices"), "till"), { type: "register" });
+  const { till, stop } = await loadTill("for any", {
+    prints: "",
+    status: "pending",
+    targetDeviceId: "",
+    isForAnyTill: true,
+  });
+  await expect.poll(() => till.told?.sentence).toContain("No counter prints grill. Tick it");
   expect((await getDoc(till.job)).get("status")).toBe("pending");
   stop();
 });
@@ -141,7 +158,9 @@ test("a receipt that another program asks the till for comes out of the till's o
   const fetchElsewhere = window.fetch;
   const printed = vi.fn(async () => Response.json({ success: true }));
   vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) =>
-    String(address).includes(":17810/") ? printed() : fetchElsewhere(address, options),
+    String(address).includes(":17810/") && options?.method === "POST"
+      ? printed()
+      : fetchElsewhere(address, options),
   );
   onTestFinished(() => void vi.unstubAllGlobals());
   storeOwnPrinter(completeConfig({ enabled: true, ipAddress: "192.168.1.60" }));

@@ -13,6 +13,7 @@ import { getDisplayNumber } from "../../orders/rules/numbers";
 import { printByContext } from "../../printing/print";
 import { hasNoWayToPrinter, mayHavePrinted } from "../../printing/rules/result";
 import { findOwnBindings, followOwnBindings, ownBindingsChanged, printCloudJob } from "../bindings";
+import { notePrintService } from "../counters";
 import {
   areKitchenPrintersKnown,
   followKitchenPrinters,
@@ -76,11 +77,11 @@ export function startPanelPrintJobs(branch: string): () => void {
       canPrint(job, getKitchenPrinters(), findOwnBindings());
     /** The other computer that is this device now has its printers: this one takes what is left lying there. */
     const isLeftLying = (job: Job) => ageOf(job, currentTime()) > MINUTE;
+    const isSetUp = () => findOwnBindings()?.bindings.length !== 0;
     /** Whoever was asked is off, no till any more, or prints the station no more, and somebody has ticked the station here. */
     const isLeftToThis = (job: Job) => {
       const age = ageOf(job, currentTime());
-      const isTicked = findOwnBindings()?.bindings.length !== 0;
-      if (job.status !== "pending" || !isTicked || age < SOON || age > HOUR) return false;
+      if (job.status !== "pending" || !isSetUp() || age < SOON || age > HOUR) return false;
       const isHere = findCounter(job)?.id === deviceId;
       const asked = findAsked(job);
       const isAtWork = asked?.isTill && !asked.isOff;
@@ -89,7 +90,9 @@ export function startPanelPrintJobs(branch: string): () => void {
     const isForThis = (job: Job) =>
       textOf(job.targetDeviceId) === deviceId ||
       (printsUnasked(job, getKitchenPrinters(), findOwnBindings()) &&
-        (waitsForTill(job, currentTime()) || isLeftToThis(job)));
+        // a till that nobody has set up may be a tablet without any way to a printer
+        ((waitsForTill(job, currentTime()) && (isSetUp() || findCounter(job)?.id === deviceId)) ||
+          isLeftToThis(job)));
     const takes = (job: Job) =>
       isForThis(job) && isPrintedHere(job) && (isOtherComputer() === false || isLeftLying(job));
     /** No other till has begun with the ticket, or one that has gone off for good: after a start it would have said so. */
@@ -134,6 +137,7 @@ export function startPanelPrintJobs(branch: string): () => void {
         : undefined;
     endings.push(
       consumer.end,
+      notePrintService(),
       followOwnBindings(),
       followOtherComputer(),
       otherComputerChanged.listen(consumer.look),

@@ -26,6 +26,7 @@ function till(name: string, ticked: object[] = [], more: Partial<Counter> = {}):
   return { id: name, name, bindings, isTill: true, isOff: false, seenAt: SEVEN, ...more };
 }
 const off = { isOff: true };
+const proven = { hasPrintService: true };
 const all = [main, grill, bar];
 
 test.each([
@@ -79,6 +80,24 @@ test.each([
     [till("front", [main]), till("menu", all, { isTill: false }), till("new menu", [], { isTill: false })],
     undefined,
     undefined,
+  ],
+  [
+    "no tablet that only takes orders, unless somebody has ticked it there",
+    [till("tablet", [grill]), till("second tablet"), till("front", [main], proven)],
+    "tablet",
+    undefined,
+  ],
+  [
+    "the successor of a till that has died, also where a tablet is older",
+    [till("dead", [], { ...off, ...proven }), till("tablet"), till("new", [], proven)],
+    "new",
+    "new",
+  ],
+  [
+    "of a network printer, too",
+    [till("dead", all, { ...off, ...proven }), till("tablet", [main]), till("new", [], proven)],
+    "new",
+    "dead",
   ],
 ])("who prints: %s", (_, counters, ofGrill, ofBar) => {
   expect(printers.slice(1).map((printer) => whoPrints(printer, counters).counter?.id)).toEqual([

@@ -25,6 +25,8 @@ export interface Counter {
   /** The device takes money, so its screen prints. One for menus or for orders alone may never do so. */
   isTill: boolean;
   isOff: boolean;
+  /** Its print service has answered at some time, or it is the Android app, which needs none. */
+  hasPrintService?: boolean;
   /** When the device last told the cloud of itself. */
   seenAt: number;
   /** The printers of its computer, where they are known. */
@@ -58,7 +60,7 @@ type Station = Pick<KitchenPrintV2Printer, "id"> & Partial<KitchenPrintV2Printer
 /**
  * A printer's tickets go to the tills that were set up for it. While these are off, any other till takes the tickets of a
  * printer that is in the network. Where no till was set up for the printer, one that nobody has set up at all takes them: it
- * may just be out of its box.
+ * may just be out of its box. In both cases it is one that can print at all.
  */
 export function whoPrints(printer: Station, counters: readonly Counter[]): Printed {
   const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
@@ -67,13 +69,14 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   // the printer is plugged in where it was ticked last: a computer that was repaired meanwhile still has its older tick
   const chosenAt = (counter: Counter) => bindingOf(counter, printer)?.chosenAt ?? 0;
   const ticked = tills.filter(isTicked).sort((one, other) => chosenAt(other) - chosenAt(one));
-  const fresh = tills.filter((till) => !isSetUp(till));
+  const able = tillsThatPrint(tills);
+  const fresh = able.filter((till) => !isSetUp(till));
   const usual = ticked.length > 0 ? ticked : fresh;
   // first those that print already: one that nobody has set up may be a tablet without any way to a printer. One that was set
   // up without any printer comes last
   const isPrinting = (till: Counter) => isSetUp(till) && printsAny(till.bindings);
   const standIns =
-    ticked.length > 0 && isInNetwork(printer) ? [...tills.filter(isPrinting), ...fresh, ...tills] : [];
+    ticked.length > 0 && isInNetwork(printer) ? [...able.filter(isPrinting), ...fresh, ...able] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
   if (!counter) return { troubles: counters.length > 0 ? [{ kind: "unprinted" }] : [] };
   const isGuess = printer.connectionType === "usb" && ticked.length === 0 && counters.some(isSetUp);
@@ -89,6 +92,15 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
         .filter((trouble) => trouble.kind !== "uninstalled" || trouble.counter === counter),
     ],
   };
+}
+
+/**
+ * The tills that can be asked for what was not ticked there. One whose print service never answered may be a tablet that only
+ * takes orders: it is asked while no other one is on.
+ */
+function tillsThatPrint(tills: readonly Counter[]): readonly Counter[] {
+  const proven = tills.filter(({ hasPrintService }) => hasPrintService);
+  return proven.some(({ isOff }) => !isOff) ? proven : tills;
 }
 
 const bindingOf = ({ bindings }: Counter, { id }: Station) =>
