@@ -33,6 +33,9 @@ export const headerTools = createHook<[], TemplateResult | undefined>();
 /** Asked before a tap leads on. True: the tap was theirs, such as the end of a drag or one on a button. */
 export const takesTap = createHook<[event: Event], boolean>();
 
+/** As its own button does it. */
+export const endAdminMode = createHook<[]>();
+
 /** The menu on screen with the changes that are still on their way to the cloud. */
 export const withOwnChanges = createHook<[menu: Menu], Menu>();
 

@@ -165,6 +165,8 @@ function show(question: Question & Entry, shape: Shape): Promise<string | undefi
     const modal = openModal({
       ...question,
       onDismiss: dismiss,
+      // nobody is there to say whether he wants what was typed
+      ...(!question.mustChoose && { onLocked: cancel }),
       content: () =>
         form(
           confirm,

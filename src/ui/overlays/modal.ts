@@ -20,6 +20,8 @@ export interface ModalOptions {
   content: () => TemplateResult;
   /** Asked for by ✕, Escape or a tap beside the card. It closes the modal, or leaves it when it must stay. */
   onDismiss: () => void;
+  /** For `dismissModals`, where `onDismiss` would ask something first. */
+  onLocked?: () => void;
   /** For a prompt that a stray Escape must not end. */
   ignoreEscape?: boolean;
   /** The same for a tap beside the card. */
@@ -81,7 +83,7 @@ export function openModal(options: ModalOptions): Modal {
   document.body.append(host);
   open.push(host);
   modalsChanged.emit();
-  dismissals.set(host, options.onDismiss);
+  dismissals.set(host, options.onLocked ?? options.onDismiss);
   // all behind it is styled anew for that, which comes after the card's first frame: no tap gets there anyway
   const sleep = () => {
     keepRestAsleep();

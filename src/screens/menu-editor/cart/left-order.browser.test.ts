@@ -1,8 +1,11 @@
 import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { openLines } from "../../../services/cart/rules/lines";
 import { setDisplayMode } from "../../../services/platform/device-mode";
-import { cart } from "../state";
+import { askText } from "../../../ui/overlays/dialog";
+import { cart, change, getState } from "../state";
+import { endAdminMode } from "../tools";
 import { clearLeftOrders } from "./left-order";
 
 test.each([
@@ -18,6 +21,22 @@ test.each([
   if (isTouched) dispatchEvent(new PointerEvent("pointerdown"));
   vi.advanceTimersByTime(MINUTE);
   expect(cart.lines).toHaveLength(left);
+  vi.useRealTimers();
+});
+
+test.each([
+  ["guests find neither Admin Mode nor a question of its own", true, [false, 0]],
+  ["at a counter all stays", false, [true, 1]],
+])("where somebody was called away while he arranged the menu, %s", async (_, isForGuests, left) => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  setDisplayMode("new_panel", { isForGuests });
+  clearLeftOrders();
+  endAdminMode.fill(() => change({ isAdminMode: false }));
+  change({ isAdminMode: true });
+  void askText({ title: "Rename View" });
+  await userEvent.type(page.getByRole("textbox"), "Brun");
+  vi.advanceTimersByTime(2 * MINUTE + SECOND);
+  expect([getState().isAdminMode, document.querySelectorAll(".ui-modal").length]).toEqual(left);
   vi.useRealTimers();
 });
 
