@@ -93,6 +93,14 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await guest.goto(`${cloud.address}/payment.html`);
   await press(guest, "Back");
   await card(guest, "Drinks").waitFor();
+  // the boss looks at the reports there, and the menu comes back
+  await press(guest, "Settings");
+  await guest.getByPlaceholder("PIN").fill("1111");
+  await guest.keyboard.press("Enter");
+  await press(guest, "Open Reports");
+  await press(guest, "Cancel");
+  await press(guest, "Back");
+  await card(guest, "Drinks").waitFor();
 });
 
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", async () => {

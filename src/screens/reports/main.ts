@@ -1,4 +1,6 @@
-import { html, render, type TemplateResult } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { MINUTE } from "../../base/time";
+import { isForGuests } from "../../services/devices/binding";
 import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { DayRange } from "../../services/frames/messages";
 import { getRestaurantContext } from "../../services/identity/context";
@@ -9,7 +11,9 @@ import { button } from "../../ui/controls/button";
 import { ANY, fitToWindow } from "../../ui/fit";
 import { dismissModals } from "../../ui/overlays/modal";
 import { sign } from "../../ui/signs";
+import { whenUntouched } from "../../ui/untouched";
 import { requestReportAccess } from "./gate";
+import { hasWayBack, leaveReports } from "./leave";
 import { change, lock, onDraw, runReports, state, unlock } from "./state";
 import { readExpenses } from "./views/expenses";
 import { reportView } from "./views/report";
@@ -68,7 +72,12 @@ startSignIn({
     startPrinting();
     onDraw(() => render(state.rights ? reportView(state.rights, run) : lockScreen(), page));
     // in the shell, nobody has asked for them yet
-    if (!isFramed) void openReports(readDays(Object.fromEntries(new URLSearchParams(location.search))));
+    if (isFramed) return;
+    void openReports(readDays(Object.fromEntries(new URLSearchParams(location.search))));
+    whenUntouched(2 * MINUTE, () => {
+      if (isForGuests()) leaveReports();
+      return undefined;
+    });
   },
 });
 
@@ -86,5 +95,6 @@ function lockScreen(): TemplateResult {
     <h1>Reports Locked</h1>
     <p>Enter employee PIN to access</p>
     ${button({ id: "reportPinRetryBtn", label: "Enter PIN", look: "main", large: true, onTap: () => void openReports() })}
+    ${hasWayBack ? button({ label: "Back", sign: "back", large: true, onTap: leaveReports }) : nothing}
   </main>`;
 }

@@ -1,6 +1,21 @@
+import { readAddress } from "../../base/text";
+
+/** In the address of a page that ends by itself: the one that opened it is still there. */
+export const BESIDE = "beside";
+
 /** Beside this screen. A browser that lets no window open shows `instead` in place of this screen. */
 export function openPage(address: string, instead = address): void {
   const opened = open(address, "_blank");
   if (opened) opened.opener = null;
   else location.assign(instead);
+}
+
+/** The page that opened this one, as far as it is of this system: an address may come from anywhere. */
+export function findOpeningPage(): string | undefined {
+  const parameters = new URLSearchParams(location.search);
+  for (const asked of [parameters.get("return"), parameters.get("returnUrl"), document.referrer]) {
+    const address = asked ? readAddress(asked, location.href) : undefined;
+    if (address?.origin === location.origin && address.pathname !== location.pathname) return address.href;
+  }
+  return undefined;
 }

@@ -1,8 +1,5 @@
-import { openPage } from "../frames/open-page";
+import { BESIDE, openPage } from "../frames/open-page";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
-
-/** In the address of a payment screen that ends with its payment: the page that opened it is still there. */
-export const BESIDE = "beside";
 
 /** For a counter that has no payment screen in a frame. It finds the order among today's. */
 export function openPaymentWindow(order: OrderRow): void {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { openPage } from "../../../services/frames/open-page";
+import { BESIDE, openPage } from "../../../services/frames/open-page";
 import { createTaxRateForm } from "../../../services/orders/views/tax-rate";
 import { type Button, button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
@@ -36,7 +36,7 @@ export function openSettings(): void {
         <h3>Tax Rate</h3>
         ${taxRate.view()}
       </section>
-      ${section("", "Open sales and order reports.", { label: "Open Reports", onTap: () => openPage("reports.html") })}
+      ${section("", "Open sales and order reports.", { label: "Open Reports", onTap: () => openPage(`reports.html?${BESIDE}=1`, "reports.html") })}
       ${section("Admin", "Enable admin tools for editing the menu and layout.", { id: "adminToggle", label: getState().isAdminMode ? "Exit Admin" : "Admin Mode", onTap: toggle })}
       ${tools?.()}
       ${section("Switch Screen", "Open the screen switcher.", { label: "Switch", onTap: openModeSwitcher })}

@@ -11,6 +11,7 @@ import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import type { Sale } from "../figures/dates";
 import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
+import { hasWayBack, leaveReports } from "../leave";
 import { printFinancialSummary } from "../print";
 import { change, redraw, type Shown, state, stopReports } from "../state";
 import { momentText, rangeText } from "../texts";
@@ -73,6 +74,7 @@ function header(): TemplateResult {
   const scroll = (top: number) =>
     document.querySelector(".reports-container")?.scrollBy({ top, behavior: "smooth" });
   return html`<header class="reports-head">
+    ${hasWayBack ? button({ label: "Back", sign: "back", onTap: leaveReports }) : nothing}
     <h1>Reports</h1>
     ${scrollButton("up", () => scroll(-STEP), { id: "reportsScrollUpBtn" })}
     ${scrollButton("down", () => scroll(STEP), { id: "reportsScrollDownBtn" })}

@@ -1,0 +1,15 @@
+import { isForGuests } from "../../services/devices/binding";
+import { BESIDE, findOpeningPage } from "../../services/frames/open-page";
+
+const isBeside = new URLSearchParams(location.search).has(BESIDE);
+
+/** Outside the shell: nothing where somebody has opened the reports by hand. */
+const page = findOpeningPage() ?? (isForGuests() ? "new-panel.html" : undefined);
+
+export const hasWayBack = parent === window && (isBeside || page !== undefined);
+
+/** Back to the screen that opened the reports. The browser's own Back leads no guest here again. */
+export function leaveReports(): void {
+  if (isBeside) close();
+  if (!closed && page) location.replace(page);
+}
