@@ -2,6 +2,7 @@ import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import type { Cents } from "../../../base/money";
 import { firstText, wordOf } from "../../../base/text";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
+import type { GuestDetails } from "../../../services/orders/rules/guest";
 import { readLines } from "../../../services/orders/rules/items/line";
 import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
@@ -81,15 +82,9 @@ function dueTaxOf({ tickets }: Group): Cents {
 
 function head(group: Group, ticket: TodayOrderRow): TemplateResult {
   const { total, paid, due } = lessRefunds(moneyOfAll(group.tickets));
-  const { customerName, customerPhone, deliveryAddress, pickupTime } = ticket;
-  const wantedAt = getOrderScheduledMs(ticket);
-  const wanted = wantedAt ? formatDateTime(wantedAt) : pickupTime && formatPickup(pickupTime);
-  const guest = [
-    customerName && html`<b>${customerName}</b>`,
-    customerPhone,
-    deliveryAddress && `📍 ${deliveryAddress}`,
-    wanted && `⏰ ${wanted}`,
-  ].filter(Boolean);
+  const guest = Object.values(GUEST)
+    .map((textOf) => textOf(ticket))
+    .filter(Boolean);
   const isAddon = ticket !== group.representative && (ticket.isAddon || ticket.type === "addon");
   const state = moneyOf(ticket).due > 0 ? "unpaid" : "settled";
   return html`<header>
@@ -105,6 +100,23 @@ function head(group: Group, ticket: TodayOrderRow): TemplateResult {
     ${guest.length > 0 ? html`<p class="register-guest">${guest.map((part, at) => html`${at > 0 ? " • " : ""}${part}`)}</p>` : nothing}
   </header>`;
 }
+
+/** What staff read of the guest. */
+const GUEST: Record<keyof GuestDetails, (ticket: TodayOrderRow) => unknown> = {
+  customerName: ({ customerName }) => customerName && html`<b>${customerName}</b>`,
+  customerPhone: ({ customerPhone }) => customerPhone,
+  deliveryAddress: ({ deliveryAddress }) => deliveryAddress && `📍 ${deliveryAddress}`,
+  scheduledFor(ticket) {
+    const { pickupTime } = ticket;
+    const wantedAt = getOrderScheduledMs(ticket);
+    const wanted = wantedAt ? formatDateTime(wantedAt) : pickupTime && formatPickup(pickupTime);
+    return wanted && `⏰ ${wanted}`;
+  },
+  // it stands above
+  orderType: () => "",
+  customerPhoneNormalized: () => "",
+  kitchenLeadTimeMin: () => "",
+};
 
 /** What people say of it is large: the end of the long number, or another that was called out. */
 function numberView(ticket: TodayOrderRow): TemplateResult {

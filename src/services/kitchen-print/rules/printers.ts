@@ -342,23 +342,27 @@ export function withNews(
   });
 }
 
-const WIDE: [section: AdvanceSection, switches: ContentSwitch[], sizes: SectionKey[]][] = [
-  ["printerName", ["showPrinterName"], ["showPrinterName"]],
-  ["restaurantName", ["showRestaurantName"], ["showRestaurantName"]],
-  ["restaurantAddress", ["showRestaurantAddress"], ["showRestaurantAddress"]],
-  ["restaurantPhone", ["showRestaurantPhone"], ["showRestaurantPhone"]],
-  ["itemPrice", ["showItemPrices"], ["showItemPrices"]],
-  ["modifierPrice", ["showModifierPrices"], ["showModifierPrices", "showModifiers"]],
-  ["paymentInfo", ["showPaymentMethod", "showTotals"], ["showPaymentMethod", "showTotals"]],
-  ["customerName", ["showCustomerName"], ["showCustomerName"]],
-  ["customerInfo", ["showCustomerPhone"], ["showCustomerPhone"]],
-  ["primaryLanguage", ["showItems"], ["showItems"]],
-  ["secondLanguage", ["showKv2SecondLanguage"], ["kv2SecondLanguage"]],
-  ["orderNotes", ["showOrderNotes"], ["showOrderNotes"]],
-  ["dateTime", ["showDate"], ["showDate"]],
-  ["orderNumber", ["showOrderNumber"], ["showOrderNumber"]],
-  ["orderType", ["showOrderType"], ["showOrderType"]],
-];
+/** What the printing engine calls the switches and the sizes of each section. */
+const ON_PAPER: Record<AdvanceSection, [switches: ContentSwitch[], sizes: SectionKey[]]> = {
+  printerName: [["showPrinterName"], ["showPrinterName"]],
+  restaurantName: [["showRestaurantName"], ["showRestaurantName"]],
+  restaurantAddress: [["showRestaurantAddress"], ["showRestaurantAddress"]],
+  restaurantPhone: [["showRestaurantPhone"], ["showRestaurantPhone"]],
+  itemPrice: [["showItemPrices"], ["showItemPrices"]],
+  modifierPrice: [["showModifierPrices"], ["showModifierPrices", "showModifiers"]],
+  paymentInfo: [
+    ["showPaymentMethod", "showTotals"],
+    ["showPaymentMethod", "showTotals"],
+  ],
+  customerName: [["showCustomerName"], ["showCustomerName"]],
+  customerInfo: [["showCustomerPhone"], ["showCustomerPhone"]],
+  primaryLanguage: [["showItems"], ["showItems"]],
+  secondLanguage: [["showKv2SecondLanguage"], ["kv2SecondLanguage"]],
+  orderNotes: [["showOrderNotes"], ["showOrderNotes"]],
+  dateTime: [["showDate"], ["showDate"]],
+  orderNumber: [["showOrderNumber"], ["showOrderNumber"]],
+  orderType: [["showOrderType"], ["showOrderType"]],
+};
 
 /** The printer as the printing engine knows printers. What it was once set to elsewhere, such as its paper, stays. */
 export function engineProfile(
@@ -372,8 +376,9 @@ export function engineProfile(
     contentFontSize: { ...stored?.contentFontSize },
     contentFontWeight: { ...stored?.contentFontWeight },
   };
-  for (const [section, switches, sizes] of WIDE) {
+  for (const section of SECTIONS) {
     const { on, scale, bold } = advance[section];
+    const [switches, sizes] = ON_PAPER[section];
     for (const name of switches) maps.content[name] = on;
     for (const name of sizes) {
       maps.contentFontSize[name] = scale;
