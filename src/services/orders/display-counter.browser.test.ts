@@ -21,12 +21,16 @@ test("orders taken in the same moment in two windows get a number each, and none
   expect(takeLocalDisplayNumber(now)).toBe("4");
 });
 
-test("a finger that takes no order after all leaves no number out", async () => {
+test("a finger that takes no order after all leaves no number out, and one that rests takes none that was given", async () => {
   const now = Date.now();
   takeLocalDisplayNumber(now, 40);
   claimEarly();
   claimEarly();
   expect(takeLocalDisplayNumber(now, await claimDisplayNumber())).toBe("41");
+  claimEarly();
+  // by another window, which has heard of more orders
+  takeLocalDisplayNumber(now, 43);
+  expect(await claimDisplayNumber()).toBe(44);
 });
 
 test("the last order before midnight does not begin the new day's numbers again", () => {

@@ -408,6 +408,7 @@ test.each([
   },
   { name: "taken off before it was read, and wanted again", since: [-1, 1], left: ["1 Rings", "1 Fries"] },
   { name: "taken off elsewhere", since: [-1], at: "bar", left: ["2 Rings", "1 Fries"] },
+  { name: "taken off, but before it was asked for", begin: 1, since: [-1], left: ["2 Rings", "1 Fries"] },
   {
     name: "taken off at the printer that has taken its place",
     since: [-1],
@@ -430,7 +431,17 @@ test.each([
   },
 ])(
   "a late ticket asks for nothing that was $name",
-  ({ before = 0, line = "a", also = [], since, at = "fryer", of = {}, printers = stations, left }) => {
+  ({
+    before = 0,
+    line = "a",
+    also = [],
+    begin = 3,
+    since,
+    at = "fryer",
+    of = {},
+    printers = stations,
+    left,
+  }) => {
     const ticket = (
       requestedAt: number,
       rings: number,
@@ -449,7 +460,7 @@ test.each([
         ].map((item) => ({ ...item, extraPrinterRoutes: ["fryer"] })),
       },
     });
-    const others = since.map((rings, place) => ({ ...ticket(3 + place, rings), kv2PrinterId: at }));
+    const others = since.map((rings, place) => ({ ...ticket(begin + place, rings), kv2PrinterId: at }));
     const late = ticket(2, 2, "a", [...also, "Fries"]);
     const read = before ? [ticket(1, before, line)] : [];
     const wanted = withoutTakenBack(late, [...others, ...read], printers);

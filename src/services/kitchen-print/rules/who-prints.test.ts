@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { HOUR } from "../../../base/time";
+import { HOUR, MINUTE } from "../../../base/time";
 import { NO_BINDINGS, sanitizeBindings } from "./bindings";
 import { sanitizePrinters, withNews } from "./printers";
 import { type Counter, canPrint, canTakeOver, gapsIn, printersFor, whoPrints } from "./who-prints";
@@ -106,12 +106,11 @@ test.each([
   ]);
 });
 
-const replaced = (next: object) =>
-  withNews(
-    sanitizePrinters([main, grill, bar].map((each) => ({ ...each, ...(each === bar && next) }))),
-    printers,
-    NOW,
-  );
+const replaced = (next: object) => {
+  const news = sanitizePrinters([main, grill, bar].map((each) => ({ ...each, ...(each === bar && next) })));
+  // somebody has saved again since, for another reason
+  return withNews(news, withNews(news, printers, NOW), NOW + MINUTE);
+};
 
 test.each([
   ["all is well", {}, ""],
