@@ -107,7 +107,7 @@ export function isThisMachine(origin: string): boolean {
   if (!URL.canParse(origin)) return false;
   const { hostname } = new URL(origin);
   if (/^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(hostname)) return true;
-  return networkAddresses().includes(hostname);
+  return [...networkAddresses(), networkName()].includes(hostname);
 }
 
 /** Whether the request is that of somebody at this machine, who has opened it by a name of this machine. */

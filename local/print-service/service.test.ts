@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer, get, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { isOwnPage } from "../http";
+import { isOwnPage, networkName } from "../http";
 import { type PrintService, startPrintService } from "./service";
 
 const OWN = "http://order.localhost:8080";
@@ -32,6 +32,9 @@ test("a page of the system prints, any other is refused and prints nothing", asy
   expect(await (await post("/print/panel", hello)).json()).toEqual({ success: true });
   const jobs = await (await fetch(`${address}/jobs`)).json();
   expect(jobs).toMatchObject([{ printer: "Kitchen", request: hello, paper: [{ text: "Hi" }] }]);
+  // the start tells people to open counters by this name
+  const named = `http://${networkName() ?? "localhost"}:8080`;
+  expect((await post("/print/panel", hello, named)).status).toBe(200);
   // fetch always names the host that it asks
   const renamed = get(`${address}/jobs`, { headers: { host: "elsewhere.test" } });
   const [answer] = (await once(renamed, "response")) as [IncomingMessage];
