@@ -318,19 +318,25 @@ test("a cloud that fails at one task and denies others is not asked without a pa
 });
 
 test.each([
-  ["a start", (outbox: LocalOutbox) => outbox.start(), ["spent"]],
+  ["a start", (outbox: LocalOutbox) => outbox.start(), ["pausing", "spent"]],
   ["a success", (outbox: LocalOutbox) => pay("new", 1) && outbox.flush(), ["new", "spent"]],
 ])(
-  "%s begins anew with what only ran out of attempts, not with what the cloud has refused",
+  "%s begins anew with what only ran out of attempts, a start also with what pauses; never with what the cloud has refused",
   async (_, begin, all) => {
+    const sent: string[] = [];
+    const outbox = outboxWith(async (id) => sent.push(id));
+    // the first answer after an outage would end all pauses
+    pay("before", 1);
+    await outbox.flush();
+    sent.length = 0;
     for (const id of ["refused", "spent"]) {
       const dead = { deadAt: "2026-01-18T12:00:00.000Z", deadReason: "no", isRefused: id === "refused" };
       writeTask(queue, { ...queueWork({}, id), ...dead });
     }
-    const sent: string[] = [];
-    const outbox = outboxWith(async (id) => sent.push(id));
+    // as an outage leaves it that is over by now
+    writeTask(queue, { ...queueWork({}, "pausing"), attempts: 9, nextAttemptAt: now + MINUTE / 2 });
     begin(outbox);
-    await expect.poll(() => sent).toEqual(all);
+    await expect.poll(() => sent.toSorted()).toEqual(all);
     outbox.stop();
     expect(listDeadLetters(queue)).toMatchObject([{ id: "refused" }]);
   },

@@ -15,6 +15,7 @@ import { noteChange } from "./journal";
 import { afterFailure, dueTasks, haveSameOrder, isDue, type OutboxTask, orderNamesOf } from "./rules/task";
 import type { Queue, TaskOf } from "./rules/work";
 import {
+  hurry,
   hurryOrder,
   listTasks,
   readTask,
@@ -96,7 +97,8 @@ export class LocalOutbox {
         if (foreign && value) soon("enqueue");
       }),
     ];
-    requeueSpent(storageKey);
+    // the page that was open during an outage may be gone, and nobody else ends the pause of what it has left
+    hurry(storageKey, this.options.now?.());
     soon("start");
   }
 
