@@ -1,12 +1,13 @@
 import { Timestamp } from "../local/database/types";
 import { BRANCH } from "../local/demo/restaurant";
 import { DAY, startOfDay } from "../src/base/time";
+import { COPY_SIZE } from "../src/services/cloud/copy";
 import { awaitTodaysOrders, leavePast } from "../tests/old-device";
 import { openDemoTill, spreadOf } from "./page";
 
 /**
- * A till that has worked for a year has today's orders on its board within 3 s, as a new one has. After a month of 200 orders
- * a day it keeps no more than after a week.
+ * A till that has worked for a year has today's orders on its board within 3 s, as a new one has; so has one whose copy of the
+ * database will be emptied at its next start. After a month of 200 orders a day it keeps no more than after a week.
  */
 
 const ROUNDS = 3;
@@ -32,6 +33,8 @@ const times = async (prepare: () => Promise<unknown>) => {
   return spreadOf(all);
 };
 console.log(`today's orders on a new till: ${await times(leave)}`);
+const leaveAlmostFull = () => leavePast(page, COPY_SIZE);
+console.log(`today's orders on one just before it is emptied: ${await times(leaveAlmostFull)}`);
 console.log(`today's orders on one with 5,000 old ones: ${await times(() => leavePast(page))}`);
 
 await page.context().addInitScript(() => {

@@ -19,11 +19,11 @@ export async function growOld(page: Page): Promise<void> {
 
 /**
  * The records are put where the programs of that year have left them: to sell for a year would take a test as long as a day.
- * Afterwards the page is at none of the system's screens, as before a start.
+ * The database's copy gets no larger than `mostBytes`. Afterwards the page is at none of the system's screens, as before a start.
  */
-export async function leavePast(page: Page): Promise<void> {
+export async function leavePast(page: Page, mostBytes = Number.POSITIVE_INFINITY): Promise<void> {
   await page.goto(new URL("/favicon.svg", page.url()).href);
-  await page.evaluate(fillStores, { ...LEFT, unsent: UNSENT, day: DAY, orders: 5_000 });
+  await page.evaluate(fillStores, { ...LEFT, unsent: UNSENT, day: DAY, mostBytes });
 }
 
 /** Until then the board says that orders may be missing. */
@@ -37,8 +37,8 @@ async function fillStores({
   tipPercents,
   unsent,
   day,
-  orders,
-}: typeof LEFT & { unsent: string; day: number; orders: number }): Promise<void> {
+  mostBytes,
+}: typeof LEFT & { unsent: string; day: number; mostBytes: number }): Promise<void> {
   const { restaurantUid: uid, restaurantBranch: branch } = localStorage;
   const answerOf = <Answer>(request: IDBRequest<Answer>) =>
     new Promise<Answer>((resolve, reject) => {
@@ -54,6 +54,10 @@ async function fillStores({
   // the orders of the last weeks in the database's copy: as many as the kit keeps by itself
   const documents = await answerOf(store("remoteDocumentsV14").getAll());
   const order = documents.find(({ collectionGroup, document }) => document && collectionGroup === "orders");
+  const size = store("remoteDocumentGlobal");
+  const { byteSize } = await answerOf(size.get("remoteDocumentGlobalKey"));
+  const bytesOfOrder = JSON.stringify(order).length;
+  const orders = Math.min(5_000, Math.floor((mostBytes - byteSize) / bytesOfOrder));
   const collection = `branches/${branch}/orders`;
   for (let n = 0; n < orders; n++) {
     const takenAt = Date.now() - day * (1 + n / 250);
@@ -66,8 +70,7 @@ async function fillStores({
     const path = encode(`${collection}/${documentId}`);
     store("targetDocuments").put({ targetId: 0, path, sequenceNumber: 1 });
   }
-  const byteSize = orders * JSON.stringify(order).length;
-  store("remoteDocumentGlobal").put({ byteSize }, "remoteDocumentGlobalKey");
+  size.put({ byteSize: byteSize + orders * bytesOfOrder }, "remoteDocumentGlobalKey");
 
   // a setting that was typed while the line was cut
   const config = `branches/${branch}/settings/config`;

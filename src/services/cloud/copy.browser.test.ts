@@ -19,14 +19,31 @@ function closeWindows(): void {
 }
 
 /** What the kit has counted itself when it keeps so much. */
-async function growCopy(byteSize: number): Promise<void> {
+const growCopy = (byteSize: number) =>
+  changeCopy("remoteDocumentGlobal", (store) => store.put({ byteSize }, "remoteDocumentGlobalKey"));
+
+/** As a browser leaves the windows that it lets work once a minute only. */
+async function hideWindows(): Promise<void> {
+  closeWindows();
+  for (const key of Object.keys(localStorage))
+    if (/^firestore_zombie_/.test(key)) localStorage.removeItem(key);
+  await changeCopy("clientMetadata", (store) => {
+    store.openCursor().onsuccess = ({ target }) => {
+      const { result: cursor } = target as IDBRequest<IDBCursorWithValue | null>;
+      cursor?.update({ ...cursor.value, updateTimeMs: Date.now() - 55_000 });
+      cursor?.continue();
+    };
+  });
+}
+
+async function changeCopy(storeName: string, change: (store: IDBObjectStore) => void): Promise<void> {
   const name = (await indexedDB.databases())
     .map((each) => each.name!)
     .find((each) => /^firestore/.test(each))!;
   const opening = indexedDB.open(name);
   await new Promise((resolve) => opening.addEventListener("success", resolve));
-  const transaction = opening.result.transaction("remoteDocumentGlobal", "readwrite");
-  transaction.objectStore("remoteDocumentGlobal").put({ byteSize }, "remoteDocumentGlobalKey");
+  const transaction = opening.result.transaction(storeName, "readwrite");
+  change(transaction.objectStore(storeName));
   await new Promise((resolve) => transaction.addEventListener("complete", resolve));
   opening.result.close();
 }
@@ -34,17 +51,20 @@ async function growCopy(byteSize: number): Promise<void> {
 const WEEKS = 6_000_000;
 
 test.each([
-  ["of some days stays", 4_000_000, true, "kept"],
-  ["of weeks stays while another window uses it", WEEKS, false, "kept"],
-  ["of weeks is emptied before a window uses it", WEEKS, true, "gone"],
-])("a copy %s", async (_, byteSize, isClosed, found) => {
+  ["of some days stays", 3_000_000, closeWindows, "kept"],
+  ["of weeks stays while another window uses it", WEEKS, () => {}, "kept"],
+  ["of weeks stays while a hidden window uses it", WEEKS, hideWindows, "kept"],
+  ["of weeks is emptied before a window uses it", WEEKS, closeWindows, "gone"],
+])("a copy %s", async (_, byteSize, leaveWindows, found) => {
   const before = await openWindow(`await kit.setDoc(order, { total: 1 }); say("done");`);
   await expect.poll(() => before).toEqual(["done"]);
   await growCopy(byteSize);
-  if (isClosed) closeWindows();
+  await leaveWindows();
   const next = await openWindow(`kit.getDocFromCache(order).then(() => say("kept"), () => say("gone"));`);
   await expect.poll(() => next).toEqual([found]);
   closeWindows();
+  // the hidden one would stay for a minute
+  await changeCopy("clientMetadata", (store) => store.clear());
 });
 
 test("from a copy that was emptied goes out what was unsent, and its queries have all orders again", async () => {

@@ -5,13 +5,13 @@ import { getCloud } from "./client";
 /** The copy of the database that the kit keeps on the device, read past the kit: before it has begun, or after its end. */
 
 /**
- * Some 600 orders. The kit reads all of them for each query, in each window: with more, to ask the cloud anew is faster. The
+ * Some 400 orders. The kit reads all of them for each query, in each window: with more, to ask the cloud anew is faster. The
  * kit cleans up above this size, but takes hours for it, and on a full copy it never gets that far.
  */
-export const COPY_SIZE = 5 * 1_024 * 1_024;
+export const COPY_SIZE = 3 * 1_024 * 1_024;
 
-/** A window that uses the copy says so every 4 s. */
-const SIGN_OF_LIFE = 30 * SECOND;
+/** A window that uses the copy says so every 4 s. One that has been hidden for minutes gets to work once a minute. */
+const SIGN_OF_LIFE = 90 * SECOND;
 
 const SIZE = "remoteDocumentGlobal";
 const WINDOWS = "clientMetadata";
