@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { logIn, openBrowser } from "./browser";
 import { addRestaurant, startTestCloud } from "./local-cloud";
 
-test("Refresh reads the menu anew, but takes none away that could not be read again, and no warning covers it", async () => {
+test("Refresh reads the menu anew, but takes none away that could not be read again, nor the page, and no warning covers it", async () => {
   const cloud = await startTestCloud();
   const browser = await openBrowser();
   const page = await browser.newPage();
@@ -37,6 +37,11 @@ test("Refresh reads the menu anew, but takes none away that could not be read ag
       const warnings = { msg: "A payment did not reach the cloud.", earlier: ["A change was not saved."] };
       localStorage["ps:warningBanner:v1"] = JSON.stringify(warnings);
     });
+    // the restaurant's computer is off, and a web server says so for it
+    await page.route("**/zuriz-ivere.html*", (route) => route.fulfill({ status: 502 }));
+    await page.getByRole("button", { name: "Refresh" }).click();
+    await page.getByText("This page cannot be loaded now").waitFor();
+    await page.unroute("**/zuriz-ivere.html*");
     cloud.switches.set({ connection: "silent" });
     expect(await refresh()).toBe("{}");
     cloud.switches.set({});

@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import { findMissingPages, NOT_INSTALLED } from "../../../services/devices/pages";
 import { getDisplayMode } from "../../../services/platform/device-mode";
+import { mayLoadPage } from "../../../services/platform/served";
 import { becomeScreen, type DeviceScreen } from "../../../services/sign-in/become-screen";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
@@ -33,7 +34,7 @@ export function openModeSwitcher(): void {
     if (opening || missing.has(option.page)) return;
     opening = option;
     modal.redraw();
-    await becomeScreen(option);
+    if (await mayLoadPage()) await becomeScreen(option);
     opening = undefined;
     modal.redraw();
   };

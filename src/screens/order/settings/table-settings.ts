@@ -7,6 +7,7 @@ import { readViews, type View } from "../../../services/menu/views";
 import { promptPinForPermission } from "../../../services/permissions/prompts";
 import { can } from "../../../services/permissions/roles";
 import { SHELL_MODE } from "../../../services/platform/device-mode";
+import { mayLoadPage, reloadPage } from "../../../services/platform/served";
 import { becomeScreen } from "../../../services/sign-in/become-screen";
 import { button } from "../../../ui/controls/button";
 import { pickCards } from "../../../ui/controls/choices";
@@ -55,6 +56,7 @@ export async function openTableSettings(): Promise<void> {
     // it names a document, and must not lead to another place
     if (wanted.includes("/")) return say("No view has such an id.");
     if (cart.lines.length > 0) return say("Send or clear the order first.");
+    if (!(await mayLoadPage())) return;
     if (!chooseView(wanted)) return say("This device's storage is full, so nothing was saved.");
     say(`Saved: ${wanted}`);
     location.reload();
@@ -73,7 +75,7 @@ export async function openTableSettings(): Promise<void> {
         <dt>Branch</dt><dd id="tablePsSettingsBranch">${branch || "—"}</dd>
         <dt>Device</dt><dd id="tablePsSettingsDevice">${getStoredDeviceId() || "—"}</dd>
       </dl>
-      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void becomeScreen({ mode, ...SCREENS[mode] }))}</div>
+      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void openScreen(mode))}</div>
       ${
         mayChangeView
           ? html`<div id="tablePsSettingsViewRow" class="view-row">
@@ -101,7 +103,7 @@ export async function openTableSettings(): Promise<void> {
           : nothing
       }
       <footer>
-        ${button({ label: "Reload", onTap: () => location.reload() })}
+        ${button({ label: "Reload", onTap: () => void reloadPage() })}
         ${maySeeCustomers ? button({ label: "Customer List", onTap: () => void openCustomers() }) : nothing}
         ${mayLogOut ? button({ label: "Logout", onTap: () => logOut() }) : nothing}
       </footer>
@@ -131,6 +133,10 @@ const SCREENS = {
   [SHELL_MODE]: { page: "zuriz-ivere.html?shell=v2", deviceType: "register" },
   new_panel: { page: "new-panel.html", deviceType: "new_panel" },
 } as const;
+
+async function openScreen(mode: keyof typeof SCREENS): Promise<void> {
+  if (await mayLoadPage()) await becomeScreen({ mode, ...SCREENS[mode] });
+}
 
 async function openCustomers(): Promise<void> {
   const note = { reason: "View Customers", action: "customers" };

@@ -13,10 +13,12 @@ import "./header.css";
 /** What can be done without an order, and which orders the board shows. */
 export function startHeader(place: HTMLElement, logOut: () => Promise<void>): void {
   let isRefreshing = false;
-  const refresh = () => {
+  const refresh = async () => {
     isRefreshing = true;
     draw();
-    clearMenuCacheAndReload();
+    await clearMenuCacheAndReload();
+    isRefreshing = false;
+    draw();
   };
   const draw = () => render(header({ isRefreshing, refresh, logOut }), place);
   viewChanged.listen(draw);
@@ -27,7 +29,7 @@ export function startHeader(place: HTMLElement, logOut: () => Promise<void>): vo
 
 function header(props: {
   isRefreshing: boolean;
-  refresh: () => void;
+  refresh: () => Promise<void>;
   logOut: () => Promise<void>;
 }): TemplateResult {
   const { tab, days } = getView();
@@ -60,7 +62,7 @@ function header(props: {
         look: "quiet",
         title: "Clear menu cache and reload (one tap = clean refresh)",
         busy: props.isRefreshing,
-        onTap: props.refresh,
+        onTap: () => void props.refresh(),
       })}
       ${button({
         label: "New Order",

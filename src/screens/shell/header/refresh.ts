@@ -3,6 +3,7 @@ import { delay, withLimit } from "../../../base/wait";
 import { forgetMenus } from "../../../services/menu/copies";
 import { forgetQuickVersions } from "../../../services/menu/quick-copies";
 import { refreshOnce } from "../../../services/menu/refresh";
+import { mayLoadPage } from "../../../services/platform/served";
 import { showToast } from "../../../ui/overlays/toast";
 
 /**
@@ -10,6 +11,7 @@ import { showToast } from "../../../ui/overlays/toast";
  * could take an order without them.
  */
 export async function clearMenuCacheAndReload(): Promise<void> {
+  if (!(await mayLoadPage())) return;
   const count = await forgetMenusIfCloudAnswers();
   if (count !== undefined) {
     const what = count > 0 ? `Cache cleared (${count} entries)` : "Cache cleared";

@@ -8,6 +8,7 @@ import { sellFromView } from "../../../services/menu/choose-view";
 import { getActiveViewIdSafe } from "../../../services/menu/place";
 import { readOrderViews, type View } from "../../../services/menu/views";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { isPageServed, PAGE_STAYS } from "../../../services/platform/served";
 import { button } from "../../../ui/controls/button";
 import { radioCards } from "../../../ui/controls/choices";
 import { refreshM2IfBranchChanged } from "../boot/frames";
@@ -100,6 +101,8 @@ export const devicePage: OpenSettingsPage = (settings) => {
 async function setOrderView(place: { branch: string; viewId: string }, name: string): Promise<string> {
   if (orderCart(getWindowName()).lines.length > 0)
     return "New Order has an order in it. Send or clear that first.";
+  // with another view the order screen is loaded anew
+  if (!(await isPageServed())) return PAGE_STAYS;
   const { isChosen, says } = await sellFromView(place, name);
   if (isChosen) refreshM2IfBranchChanged();
   return says;

@@ -20,6 +20,7 @@ import {
   paymentTypeFields,
   takePaymentType,
 } from "../../../services/payments/card/test-mode";
+import { isPageServed, PAGE_STAYS } from "../../../services/platform/served";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { showToast } from "../../../ui/overlays/toast";
 import { forgetMenusIfCloudAnswers } from "../header/refresh";
@@ -50,7 +51,7 @@ export async function factoryReset(settings: Settings): Promise<void> {
     title: "Factory Reset",
     message: QUESTION,
     dangerous: true,
-    work: () => reset(),
+    work: async () => ((await isPageServed()) ? reset() : PAGE_STAYS),
   });
   if (!isWanted) return;
   settings.close();

@@ -3,6 +3,7 @@ import { MINUTE, SECOND } from "../../../base/time";
 import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
 import { whenUntouched } from "../../../ui/untouched";
 import { isDeadDatabase } from "../../cloud/rules/connection";
+import { isPageServed } from "../../platform/served";
 import { showPanelWarningBanner } from "./warning-banner";
 
 /** When this window last started anew by itself. */
@@ -31,10 +32,15 @@ export function endDeadDatabase(): void {
 
 function startAnewOnceIdle(): void {
   whenUntouched(20 * SECOND, () => {
-    if (isAnythingOpen()) return undefined;
-    sessionStorage.setItem(STARTED_ANEW, `${Date.now()}`);
-    location.reload();
-    return undefined;
+    let isTouched = false;
+    void isPageServed().then((isServed) => {
+      if (!isServed || isTouched || isAnythingOpen()) return;
+      sessionStorage.setItem(STARTED_ANEW, `${Date.now()}`);
+      location.reload();
+    });
+    return () => {
+      isTouched = true;
+    };
   });
 }
 

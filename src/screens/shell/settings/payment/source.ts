@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { delay } from "../../../../base/wait";
 import { findRestaurantContext } from "../../../../services/identity/context";
 import { psRequirePin } from "../../../../services/permissions/shell-gate";
+import { mayLoadPage } from "../../../../services/platform/served";
 import { button } from "../../../../ui/controls/button";
 import { showToast } from "../../../../ui/overlays/toast";
 import {
@@ -18,7 +19,7 @@ export const sourceSection: OpenSettingsPage = ({ redraw }) => {
   let hint = "";
   const choose = async (source: "NEW" | "OLD") => {
     const note = { reason: `Switch Order Source to ${source}`, action: "eventStoreOrderSource" };
-    if (!(await psRequirePin("changeService", note))) return;
+    if (!(await psRequirePin("changeService", note)) || !(await mayLoadPage())) return;
     const isStored = chooseOrderSource(source);
     hint = isStored
       ? `Switching to ${source}...`
