@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { startDemo } from "./journeys";
-import { card, press, startOrder, type Till, tap } from "./till";
+import { card, enterAdminMode, press, startOrder, type Till, tap } from "./till";
 
 const { cloud, openCounter } = await startDemo();
 
@@ -25,13 +25,6 @@ const boxOf = async (till: Till, name: string): Promise<Box> => (await card(till
 async function changePlaces(till: Till, one: string, other: string): Promise<void> {
   const { x, y } = await boxOf(till, other);
   await drag(till, await boxOf(till, one), { x: x + 40, y: y + 14 });
-}
-
-async function enterAdminMode(till: Till): Promise<void> {
-  await press(till, "Admin Mode");
-  await till.screen.locator(".ui-modal input").fill("1111");
-  await till.page.keyboard.press("Enter");
-  await till.screen.getByRole("button", { name: "Exit Admin" }).waitFor();
 }
 
 async function confirmDelete(till: Till, tool: string): Promise<void> {

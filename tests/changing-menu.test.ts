@@ -4,7 +4,7 @@ import { PASSWORD } from "../local/demo/accounts";
 import { OWNER } from "../local/demo/restaurant";
 import { logIn, standInForPrinting } from "./browser";
 import { startDemo } from "./journeys";
-import { card, press, startOrder, type Till, tap } from "./till";
+import { card, enterAdminMode, press, startOrder, type Till, tap } from "./till";
 
 const { cloud, browser, openCounter } = await startDemo();
 
@@ -60,10 +60,7 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await kitchen.goto(`${cloud.address}/kitchen-app.html`);
   await logIn(kitchen, { email: OWNER.email, password: PASSWORD });
   await kitchen.getByText("This page stands in").waitFor();
-  await press(owner, "Admin Mode");
-  await owner.screen.locator(".ui-modal input").fill("1111");
-  await save(owner);
-  await owner.screen.getByRole("button", { name: "Exit Admin" }).waitFor();
+  await enterAdminMode(owner);
 
   await add(owner, "Lunch", "", "New category");
   await saved(owner);
@@ -124,6 +121,14 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await saved(owner);
   expect(countItems("late")).toBe(1);
   await press(owner, "Exit Admin");
+  await press(owner, "Not yet");
+  await card(owner, "Lunch").waitFor();
+  // also when it is opened once more
+  await enterAdminMode(owner);
+  await owner.screen.getByLabel("View").selectOption("Late");
+  await card(owner, "Snacks").waitFor();
+  await press(owner, "Exit Admin");
+  await says(owner, "Settings, Device");
   await press(owner, "Not yet");
   await card(owner, "Lunch").waitFor();
 });

@@ -24,3 +24,10 @@ export const card = ({ screen }: Till, name: string) =>
 
 /** Beside what stands on the card in Admin Mode. */
 export const tap = (till: Till, name: string) => card(till, name).click({ position: { x: 40, y: 14 } });
+
+export async function enterAdminMode(till: Till): Promise<void> {
+  await press(till, "Admin Mode");
+  await till.screen.locator(".ui-modal input").fill("1111");
+  await till.page.keyboard.press("Enter");
+  await till.screen.getByRole("button", { name: "Exit Admin" }).waitFor();
+}

@@ -2,15 +2,16 @@ import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { readJson, writeJson } from "../../../../base/store";
-import { isRecord } from "../../../../base/text";
+import { isRecord, messageOf } from "../../../../base/text";
 import { findRestaurantContext } from "../../../../services/identity/context";
-import { sellFromView } from "../../../../services/menu/choose-view";
+import { fetchQuickMenu, sellFromView } from "../../../../services/menu/choose-view";
 import {
   arrangeView,
   getActiveViewIdSafe,
   getCachedViewConfig,
   getSoldView,
   isViewOnlyArranged,
+  placeOf,
 } from "../../../../services/menu/place";
 import { startAutoSync } from "../../../../services/menu/sync";
 import { readOrderViews, type View } from "../../../../services/menu/views";
@@ -22,7 +23,7 @@ import { getQuickMenu } from "../../quick/menu";
 import { cart, getState, redraw } from "../../state";
 import { adminModeEnded, selectItem } from "../state";
 
-/** Which view is arranged, and sold from afterwards. */
+/** Which view is arranged. Whether New Order sells from it, somebody says at the end. */
 
 const storageKey = (branch: string) => `zel:m2:viewsCache:v1:${branch}:m2`;
 
@@ -37,7 +38,7 @@ export function viewSelector(): TemplateResult {
   views ??= begin();
   const known = views;
   const listed = known.some(({ id }) => id === viewId) ? known : [...known, { id: viewId, name: viewId }];
-  const choose = ({ currentTarget }: Event) => chooseView((currentTarget as HTMLSelectElement).value);
+  const choose = ({ currentTarget }: Event) => showView((currentTarget as HTMLSelectElement).value);
   return html`<label id="viewSelector" class="admin-view" aria-busy=${opening ? "true" : "false"}>
     <small>View</small>
     <select id="viewSelect" ?disabled=${opening !== ""} @change=${choose}>
@@ -83,7 +84,22 @@ function hasOrder(): boolean {
   return true;
 }
 
-/** A new view is there to be filled, until somebody wants to sell from it. */
+async function showView(viewId: string): Promise<void> {
+  if (hasOrder()) return;
+  opening = viewId;
+  redraw();
+  try {
+    // else whoever goes on at once would change the menu that is still on screen
+    await fetchQuickMenu(placeOf({ viewId }));
+    beginView(viewId === getSoldView() ? "" : viewId);
+  } catch (error) {
+    showToast(`"${nameOf(viewId)}" could not be loaded: ${messageOf(error)}`, "error");
+  }
+  opening = "";
+  redraw();
+}
+
+/** A view is there to be arranged, until somebody wants to sell from it; "" stands for the one that is sold from. */
 export function beginView(viewId: string): void {
   // an order can have begun while it was made
   if (getState().isAdminMode && !hasOrder()) goTo(viewId);
@@ -110,16 +126,16 @@ export async function askToSell(): Promise<void> {
     isFirst ||
     (await askConfirm({
       title: `Sell from "${name}"?`,
-      message: `New Order has kept its other menu so far. Later you can choose "${name}" in Admin Mode, under View.`,
+      message: `New Order has kept its other menu so far. Later you can choose "${name}" in Settings, Device.`,
       confirmLabel: "Sell from it now",
       cancelLabel: "Not yet",
     }));
   // the cloud may take its time to hear of it
-  if (isReady) await new Promise<void>((resolve) => chooseView(viewId, resolve).then(resolve));
+  if (isReady) await new Promise<void>((resolve) => sellFrom(viewId, resolve).then(resolve));
 }
 
 /** `chosen` is called as soon as this device sells from it. */
-export async function chooseView(viewId: string, chosen = () => {}): Promise<void> {
+async function sellFrom(viewId: string, chosen: () => void): Promise<void> {
   const { branch = "" } = findRestaurantContext() ?? {};
   if (hasOrder()) return;
   const name = nameOf(viewId);
