@@ -1,4 +1,13 @@
-import { collection, deleteDoc, doc, getDoc, getDocs, setDoc, writeBatch } from "firebase/firestore";
+import {
+  collection,
+  deleteDoc,
+  doc,
+  getDoc,
+  getDocs,
+  setDoc,
+  Timestamp,
+  writeBatch,
+} from "firebase/firestore";
 import { expect, test } from "vitest";
 import { signInForTest } from "../cloud/test-cloud";
 import { backUpMenu, readBackup, restoreMenu } from "./backup";
@@ -71,9 +80,15 @@ test("a menu comes back as it was, and half a copy takes the place of nothing", 
   const quick = { branch, viewId: "counter" };
   await setDoc(doc(cloud.database, `branches/${branch}/newmenu/menustate`), menu);
   const cola = doc(cloud.database, `${menuPathFor(quick)}/m2QuickItems/cola`);
-  await setDoc(cola, itemOf("cola", 2));
+  // as other programs write it
+  const record = {
+    ...itemOf("cola", 2),
+    createdAt: Timestamp.fromMillis(5),
+    options: [{ at: Timestamp.fromMillis(7) }],
+  };
+  await setDoc(cola, record);
   const { contents } = await backUpMenu(quick, say);
-  expect([contents.menu, contents.items]).toEqual([{}, { cola: itemOf("cola", 2) }]);
+  expect([contents.menu, contents.items]).toEqual([{}, { cola: record }]);
   await deleteDoc(cola);
   expect(await restoreMenu(quick, (await readBackup(quick))!, say)).toBe("saved");
   expect((await getDoc(cola)).get("price")).toBe(2);

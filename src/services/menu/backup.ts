@@ -1,5 +1,6 @@
-import { deleteDoc, doc, setDoc } from "firebase/firestore";
-import { textOf } from "../../base/text";
+import { deleteDoc, doc, setDoc, Timestamp } from "firebase/firestore";
+import { Timestamp as LiteTimestamp } from "firebase/firestore/lite";
+import { isRecord, textOf } from "../../base/text";
 import { awaitWrites, UnsentWrite } from "../cloud/branch";
 import { getCloud, NO_ANSWER } from "../cloud/client";
 import { readSettings } from "../platform/settings";
@@ -47,7 +48,7 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
     readCollection(`${viewPathFor(place)}/layoutContexts`),
     readDocument(`${folderOf(place)}/snapshot`),
   ]);
-  const own = contentsOf(documents);
+  const own = withKitTimes(contentsOf(documents));
   let { menu } = own;
   let source = `views/${place.viewId}/menu/menustate`;
   // one of quick items can do without that document, and has nothing of the branch's older menu
@@ -96,6 +97,18 @@ export async function backUpMenu(place: Place, say: (step: string) => void): Pro
   for (const name of partNamesOf(before.data() ?? {}))
     deleteDoc(referenceTo(place, name)).catch((error) => console.warn("[MENU] An old backup stays:", error));
   return { at, source, contents };
+}
+
+/** Quick records are read by the part of the kit that keeps no copy. The other one takes only times of its own. */
+function withKitTimes<Value>(value: Value): Value {
+  const convert = (part: unknown): unknown => {
+    if (part instanceof LiteTimestamp) return new Timestamp(part.seconds, part.nanoseconds);
+    if (Array.isArray(part)) return part.map(convert);
+    // all else that is no plain record the kit takes as it is
+    if (!isRecord(part) || Object.getPrototypeOf(part) !== Object.prototype) return part;
+    return Object.fromEntries(Object.entries(part).map(([name, field]) => [name, convert(field)]));
+  };
+  return convert(value) as Value;
 }
 
 /** Nothing when the view has none. Fails when a part of it is missing: half a menu must not take the place of a whole one. */
