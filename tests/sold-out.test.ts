@@ -4,7 +4,10 @@ import { startDemo } from "./journeys";
 
 const { cloud, openCounter } = await startDemo();
 
-const settings = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+const soldOut = () => {
+  const { outOfStockByItem } = cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields;
+  return Object.entries(outOfStockByItem as object).flatMap(([name, { active }]) => (active ? name : []));
+};
 
 test("what the kitchen calls out is refused on every till, and can be had again in one go", async () => {
   const [kitchen, counter] = [await openCounter("Front counter"), await openCounter("Pickup counter")];
@@ -57,11 +60,19 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   await menu.getByText("Cheeseburger", { exact: true }).waitFor();
 
   // the demo's own marks were set elsewhere, and stay
-  expect(Object.keys(settings().outOfStockByItem as object)).toEqual(
-    expect.arrayContaining(["cheeseburger", "itm_half_chicken"]),
-  );
+  expect(soldOut()).toEqual(expect.arrayContaining(["cheeseburger", "itm_half_chicken"]));
   await stock.getByRole("searchbox").fill("");
   await stock.getByRole("button", { name: "Clear All" }).click();
   await stock.getByRole("button", { name: "Save" }).click();
-  await expect.poll(() => Object.keys(settings().outOfStockByItem as object)).toEqual([]);
+  await expect.poll(soldOut).toEqual([]);
+  await stock.getByText(/^Loaded \d+ category/).waitFor();
+  // closed at once: whoever called it out hears all the same that it failed
+  cloud.switches.set({ documents: [{ path: "branches/*/settings/config", refuse: "write" }] });
+  await stock.getByRole("searchbox").fill("burgers");
+  await row("Cheeseburger").getByText("Out of stock", { exact: true }).click();
+  await stock.evaluate((page) => {
+    page.querySelector<HTMLElement>("footer button:last-child")!.click();
+    page.querySelector<HTMLElement>("[aria-label=Close]")!.click();
+  });
+  await kitchen.getByText("Out of Stock: Failed to save").waitFor();
 });

@@ -23,6 +23,7 @@ import { button } from "../../../../ui/controls/button";
 import { tabs } from "../../../../ui/controls/tabs";
 import { askConfirm, askText } from "../../../../ui/overlays/dialog";
 import { openModal } from "../../../../ui/overlays/modal";
+import { showToast } from "../../../../ui/overlays/toast";
 import { guardEntry } from "../../../../ui/overlays/unsaved";
 import { sign } from "../../../../ui/signs";
 import {
@@ -71,6 +72,7 @@ interface Page {
   renaming: string;
   /** A store at a delivery platform has no word for what has sold out. */
   hasStore: boolean;
+  isClosed: boolean;
   redraw(): void;
 }
 
@@ -89,11 +91,13 @@ export async function openOutOfStock(): Promise<void> {
     isSaving: false,
     renaming: "",
     hasStore: false,
+    isClosed: false,
     redraw: () => modal.redraw(),
   };
   const unsaved = guardEntry(() => page.list.drafts.size > 0);
   const close = async () => {
     if (!(await unsaved.mayDiscard())) return;
+    page.isClosed = true;
     unsaved.end();
     endFollowing();
     stopListening();
@@ -131,6 +135,12 @@ function say(page: Page, text: string, isError = false): void {
   page.redraw();
 }
 
+/** Also to who has closed the page at once. */
+function sayUnsaved(page: Page, text: string): void {
+  say(page, text, true);
+  if (page.isClosed) showToast(`Out of Stock: ${text}`, "error", { ttlMs: -1 });
+}
+
 function sayLoaded(page: Page, missing: readonly string[] = []): void {
   const { marks } = page.list;
   const found = findRows(page.list, tab.kinds, "").length;
@@ -166,12 +176,12 @@ async function save(page: Page): Promise<void> {
     const outcome = await saveStock(changes);
     takeMarks(page);
     if (outcome === "saved") sayLoaded(page);
-    else say(page, "This device goes by it now. The others hear of it once the connection is back.", true);
+    else sayUnsaved(page, "This device goes by it now. The others hear of it once the connection is back.");
   } catch (error) {
     // a part of it may have been saved all the same
     takeMarks(page);
     page.list = withUnsaved(page.list, drafts);
-    say(page, `Failed to save: ${messageOf(error)}`, true);
+    sayUnsaved(page, `Failed to save: ${messageOf(error)}`);
   }
   page.isSaving = false;
   page.redraw();
