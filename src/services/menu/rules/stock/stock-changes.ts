@@ -1,6 +1,7 @@
 import { firstText, isRecord, recordOf, textOf } from "../../../../base/text";
 import { DAY, endOfDay, HOUR } from "../../../../base/time";
 import { isSame } from "../same";
+import { toMillis } from "../signature";
 import {
   endOfMark,
   NO_MARKS,
@@ -75,9 +76,13 @@ export type StockPatch = Record<string, Record<string, object | undefined>>;
 /** A card of the menu editor is marked under one key in both, and stays sold out while one of them is left. */
 export const TWIN: Partial<Record<keyof StockMarks, keyof StockMarks>> = { item: "submenu", submenu: "item" };
 
+/** No till comes back from an outage later than that. */
+const FREED_FOR = 60 * DAY;
+
 /**
  * What these changes write. All other marks stay as they are, whoever has set them; those whose time is over go along. A
- * mark can stand under several names of the same thing: they all make way for one.
+ * mark can stand under several names of the same thing: they all make way for one. Of a thing that can be had again stays
+ * since when: else a till that had marked it before, and comes back from an outage, would take it off sale once more.
  */
 export function changeStock(
   settings: Record<string, unknown>,
@@ -90,15 +95,17 @@ export function changeStock(
     patch[field] ??= endedMarks(settings[field], now);
     const own = new Set([id, label].map((name) => keyOf(kind, name)));
     const twin = TWIN[kind] && STOCK_FIELDS[TWIN[kind]];
+    const about = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label };
+    const freed = duration ? undefined : { ...about, active: false, updatedAt: now };
     for (const [name, mark] of Object.entries(recordOf(settings[field]))) {
       if (!namesOf(kind, name, mark).some((other) => own.has(other))) continue;
-      patch[field][name] = undefined;
-      if (twin && name in recordOf(settings[twin])) patch[twin] = { [name]: undefined, ...patch[twin] };
+      patch[field][name] = freed;
+      if (twin && name in recordOf(settings[twin])) patch[twin] = { [name]: freed, ...patch[twin] };
     }
     if (!duration) continue;
     const untilMs = endOfDuration(duration, now);
     const by = source ? { source } : { mode: kind };
-    const mark = kind === "prep" ? { prep: withoutQuantity(label) } : { id, label, ...by };
+    const mark = kind === "prep" ? about : { ...about, ...by };
     // the time tells two marks apart that say the same: a change that was made over the older one must not end the newer
     patch[field][keyOf(kind, id)] = { ...mark, active: true, duration, untilMs, updatedAt: now };
   }
@@ -183,9 +190,13 @@ export function stockOnTop(
     for (const [name, wish] of Object.entries(marks)) {
       const [there, was] = [recordOf(settings[field])[name], over[field]?.[name]];
       const [isOut, wasOut, isWanted] = [there, was, wish].map((mark) => isActive(mark, now));
-      if (isSame(there, was) || (!isOut && !wasOut)) left[field][name] = wish;
+      const saysSame = isOut === isWanted && durationIn(there) === durationIn(wish);
+      const isFreed = recordOf(there).active === false && timeOf(there) > timeOf(wish);
+      const isNew = !isOut && !wasOut && !isFreed;
+      const isLonger = isOut && saysSame && timeOf(there) < timeOf(wish);
+      if (isSame(there, was) || isNew || isLonger) left[field][name] = wish;
       // nobody has to hear of a change that only tidied up, or whose own time is over
-      else if ((wasOut || isWanted) && (isOut !== isWanted || durationIn(there) !== durationIn(wish))) {
+      else if ((wasOut || isWanted) && !saysSame) {
         const { label, title, prep } = recordOf(there ?? wish ?? was);
         disputed.set(firstText(label, title, prep, name), isOut === true);
       }
@@ -194,6 +205,7 @@ export function stockOnTop(
   return { patch: left, disputed };
 }
 
+const timeOf = (mark: unknown) => toMillis(recordOf(mark).updatedAt);
 const durationIn = (mark: unknown) => textOf(recordOf(mark).duration);
 
 /** The mark that this very row shows. Another thing that it needs can be sold out all the same. */
@@ -208,7 +220,9 @@ export function keyOf(kind: keyof StockMarks, name: string): string {
 }
 
 function endedMarks(stored: unknown, now: number): Record<string, undefined> {
-  const ended = Object.entries(recordOf(stored)).filter(([, mark]) => isOver(mark, now));
+  const isLongFree = (mark: unknown) =>
+    recordOf(mark).active === false && timeOf(mark) > 0 && timeOf(mark) < now - FREED_FOR;
+  const ended = Object.entries(recordOf(stored)).filter(([, mark]) => isOver(mark, now) || isLongFree(mark));
   return Object.fromEntries(ended.map(([name]) => [name, undefined]));
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { cardMenu, tabMenu } from "../../../../../local/demo/menu/card-menu";
 import { quickMenu } from "../../../../../local/demo/menu/quick-menu";
-import { HOUR } from "../../../../base/time";
+import { DAY, HOUR } from "../../../../base/time";
 import { findMark, NO_MARKS, readStockMarks, type StockMark } from "./out-of-stock";
 import {
   changeStock,
@@ -83,11 +83,15 @@ const ofOthers = (duration: string) => ({
   burger: { label: "Burger", active: true, duration, updatedAt: 5 },
 });
 const wasOut = ofOthers("lifetime");
+/** Marked and unmarked. */
+const freed = (updatedAt: number) => ({ burger: { label: "Burger", active: false, updatedAt } });
 test.each([
   // what this till wanted in an outage, how the burger stood then and stands by now, the end, and what the till is told
   ["out", {}, {}, "out", ""],
   ["out", {}, ofOthers("1h"), "1h", "stays out"],
   ["out", {}, wasOut, "lifetime", ""],
+  ["out", {}, freed(NOW + 1), "there", "stays on sale"],
+  ["out", {}, freed(NOW - 1), "out", ""],
   ["there", wasOut, wasOut, "there", ""],
   ["there", wasOut, {}, "there", ""],
   ["there", wasOut, { burger: { ...wasOut.burger, updatedAt: 9 } }, "lifetime", "stays out"],
@@ -103,6 +107,29 @@ test.each([
   const mark = readStockMarks(withPatch(at(now), onTop.patch), late).item.burger;
   expect(mark?.duration ?? "there").toBe(end === "out" ? "lifetime" : end);
   expect([...onTop.disputed]).toEqual(told ? [["Burger", told === "stays out"]] : []);
+});
+
+test("of two marks of equal length the later one counts, whichever arrives first", () => {
+  const markedAt = (now: number) => changeStock({}, [{ ...burger, duration: "1h" }], now);
+  for (const [there, late] of [
+    [NOW, NOW + 5],
+    [NOW + 5, NOW],
+  ] as const) {
+    const settings = withPatch({}, markedAt(there));
+    const { patch } = stockOnTop(settings, editOver({}, markedAt(late)), NOW + 9);
+    expect(readStockMarks(withPatch(settings, patch), NOW).item.burger?.untilMs).toBe(NOW + 5 + HOUR);
+  }
+});
+
+test("that something was freed is forgotten after two months", () => {
+  const marked = withPatch({}, changeStock({}, [{ ...burger, duration: "1h" }], NOW));
+  const free = withPatch(marked, changeStock(marked, [burger], NOW));
+  const keysAfter = (days: number) => {
+    const now = NOW + days * DAY;
+    const soup = { kind: "item", id: "Soup", label: "Soup", duration: "1h" } as const;
+    return Object.keys(withPatch(free, changeStock(free, [soup], now)).outOfStockByItem as object);
+  };
+  expect([keysAfter(59), keysAfter(61)]).toEqual([["burger", "soup"], ["soup"]]);
 });
 
 test.each([
