@@ -103,6 +103,8 @@ export function followPastDays(
     for (const [field, bounds] of [
       // what waited for the connection over midnight reached the cloud on a later day
       ["createdAtClient", numbers],
+      // a merged bill was made with its oldest order
+      ["newestAt", numbers],
       // the time that an order is due stands under two names, as a number or as a timestamp
       ...["scheduledFor", "scheduledReadyAt"].flatMap((name) => [
         [name, numbers] as const,

@@ -70,6 +70,8 @@ export interface OrderDoc extends GuestInfo, Partial<Record<PaidField, number>> 
   isDeletedSource?: boolean;
   mergedFrom?: CloudOrderId[];
   mergedFromOrderNumbers?: string[];
+  /** When the last of the merged orders was made or due. */
+  newestAt?: number;
   renamedLines?: RenamedLine[];
   isNegTicket?: boolean;
   isRemainingOrder?: boolean;

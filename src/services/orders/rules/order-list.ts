@@ -26,9 +26,9 @@ export function isListed(order: OrderDoc, { payment, pendingCashOnly }: ListFilt
   return !pendingCashOnly || (order.paymentType === "cash" && order.paymentStatus === "pending");
 }
 
-/** The moment that places an order on a day. */
+/** The moment that places an order on a day. A bill for a week's orders stands where the last of them did. */
 export function getBoardDateMs(order: OrderRow): number {
-  return getOrderScheduledMs(order) || getOrderDateMs(order);
+  return Math.max(getOrderScheduledMs(order) || getOrderDateMs(order), order.newestAt ?? 0);
 }
 
 /** From the first to the last moment of the days that somebody wants to see. */

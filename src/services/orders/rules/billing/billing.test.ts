@@ -6,6 +6,7 @@ import { getCartItemLineTotal, linesOf, takeUnits } from "../items/line";
 import { toOrderItem } from "../items/written-line";
 import { moneyOfAll } from "../money/money";
 import type { ClientOrderId, CloudOrderId, OrderDoc, OrderItem } from "../order-document";
+import { getBoardDateMs } from "../order-list";
 import type { BillSource } from "./bill";
 import { areTaxedAlike, mergeOrders } from "./merge";
 import { dividedLines, splitOrder, splittableLines, ticketLetter } from "./split";
@@ -141,6 +142,24 @@ test("a bill for several guests has what each of them said, and the phone of one
     ...{ customerName: "Ann, Bo", notes: "No nuts\nHurry", customerPhone: "555 0100" },
     ...{ createdAtClient: 1, addons: [{ total: 2 }] },
   });
+});
+
+const day = (date: number) => new Date(2026, 0, date).getTime();
+
+test.each<[what: string, one: OrderDoc, other: OrderDoc, change: OrderDoc, date: number]>([
+  ["for an office's week", {}, { createdAtClient: day(9) }, {}, 9],
+  [
+    "for a party that comes a day early",
+    { scheduledFor: day(9) },
+    { scheduledFor: day(9) },
+    { scheduledFor: day(8) },
+    8,
+  ],
+])("a bill %s stands on the board of its last day", (_, one, other, change, date) => {
+  const sources = [one, other].map(
+    (order, at): BillSource => ({ createdAtClient: day(5), ...order, id: `order_${at}` as CloudOrderId }),
+  );
+  expect(getBoardDateMs({ ...mergeOrders(sources), ...change })).toBe(day(date));
 });
 
 test.each<[what: string, items: OrderItem[][], isWhole: boolean]>([

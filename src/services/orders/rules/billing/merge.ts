@@ -7,6 +7,7 @@ import { toOrderItem } from "../items/written-line";
 import { extractOrderServiceFeesArray } from "../money/fees";
 import { costOf } from "../money/money";
 import type { OrderDoc, RenamedLine } from "../order-document";
+import { getBoardDateMs } from "../order-list";
 import { getOrderDateMs } from "../order-row";
 import { type BillSource, moneyFields, newBill } from "./bill";
 import { splittableLines } from "./split";
@@ -19,9 +20,13 @@ export function areTaxedAlike(orders: readonly OrderDoc[], branchTaxRate: number
   return taxes.every((tax) => tax === taxes[0]);
 }
 
-/** The order that takes the place of several, without its id. It costs what they cost, and is as old as the oldest. */
+/**
+ * The order that takes the place of several, without its id. It costs what they cost, and is as old as the oldest: the kitchen
+ * would take the dishes of a younger one for new.
+ */
 export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   const [oldest] = [...sources].sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
+  const newestAt = Math.max(...sources.map(getBoardDateMs));
   const costs = sources.map(costOf);
   const sum = (field: "subtotal" | "tax" | "fees" | "total") =>
     costs.reduce((all, cost) => all + cost[field], 0);
@@ -34,6 +39,8 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   return newBill(oldest!, {
     ...money,
     ...guestOfAll(sources),
+    // a dinner for another evening goes by its own time, which can still change
+    ...(newestAt > getBoardDateMs(oldest!) && { newestAt }),
     notes: noteLines(...sources.map((order) => order.notes)).join("\n") || undefined,
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
