@@ -31,6 +31,8 @@ export interface OrderScreen {
   taxRate?: number | undefined;
   /** Milliseconds. */
   readyAt?: number | undefined;
+  /** So long before it the kitchen sees the order; without it as this device has it for all. */
+  leadMinutes?: number | undefined;
   /** The order's own note, beyond the notes among its lines. */
   orderNote: string;
 }

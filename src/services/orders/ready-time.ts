@@ -16,14 +16,17 @@ const LAST_HOUR = "m2:readyTime:lastHour:v1";
 const LAST_MINUTE = "m2:readyTime:lastMinute:v1";
 const LAST_QUICK = "m2:readyTime:lastQuick:v1";
 
-/** How many minutes before its ready time the kitchen sees an order. */
+/** What takes the kitchen longer is a party: the dinners after it are none. */
+const LONGEST_DINNER = 60;
+
+/** How many minutes before its ready time the kitchen sees an order that does not say so itself. */
 export function getKitchenLeadTime(): number {
   const minutes = Number.parseInt(readText(LEAD) ?? "", 10);
-  return minutes >= 1 ? minutes : DEFAULT_LEAD_MINUTES;
+  return minutes >= 1 && minutes <= LONGEST_DINNER ? minutes : DEFAULT_LEAD_MINUTES;
 }
 
-export function setKitchenLeadTime(minutes: number): void {
-  writeText(LEAD, String(Math.min(720, Math.max(1, minutes || DEFAULT_LEAD_MINUTES))));
+export function noteKitchenLeadTime(minutes: number): void {
+  if (minutes <= LONGEST_DINNER) writeText(LEAD, String(minutes));
 }
 
 export interface RememberedChoice extends ReadyChoice {

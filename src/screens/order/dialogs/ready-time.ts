@@ -2,11 +2,10 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../base/clock";
 import { DAY, HOUR, MINUTE, startOfDay, twoDigits } from "../../../base/time";
 import {
-  getKitchenLeadTime,
+  noteKitchenLeadTime,
   noteLastChoice,
   type RememberedChoice,
   readLastChoice,
-  setKitchenLeadTime,
 } from "../../../services/orders/ready-time";
 import {
   choiceIn,
@@ -26,7 +25,7 @@ import { button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
 import { sign } from "../../../ui/signs";
-import { getReadyAt } from "../session/details";
+import { getLeadMinutes, getReadyAt } from "../session/details";
 import { change } from "../state";
 import { calendar, forgetMonth } from "./calendar";
 import "./dialogs.css";
@@ -59,7 +58,8 @@ export function openReadyTime(): void {
     modal.close();
   };
   const lead = (minutes: number) => {
-    setKitchenLeadTime(minutes);
+    change({ leadMinutes: minutes });
+    noteKitchenLeadTime(minutes);
     modal.redraw();
   };
   const showCalendar = () => {
@@ -85,7 +85,7 @@ export function openReadyTime(): void {
       )}
       ${section(
         "Lead time — kitchen prep window",
-        html`${chips("rtLeadTimeList", 7, "rt-lead-chip", LEAD_CHOICES, getKitchenLeadTime(), durationText, lead)}
+        html`${chips("rtLeadTimeList", 7, "rt-lead-chip", LEAD_CHOICES, getLeadMinutes(), durationText, lead)}
           <p id="rtLeadHint" class="ready-hint">${leadHint(choice)}</p>`,
       )}
       ${section(
@@ -166,7 +166,7 @@ function dayLabel(day: number, now: number) {
 }
 
 function leadHint(choice: RememberedChoice): string {
-  const lead = getKitchenLeadTime();
+  const lead = getLeadMinutes();
   const time = chosenTime(choice);
   if (time === undefined) return `Kitchen will see the order ${durationText(lead)} before ready time.`;
   const seen = time - lead * MINUTE;

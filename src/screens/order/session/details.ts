@@ -15,13 +15,15 @@ export function getReadyAt(): number | undefined {
   return isOver ? undefined : readyAt;
 }
 
+export const getLeadMinutes = (): number => getState().leadMinutes ?? getKitchenLeadTime();
+
 /** All that is said here of the order besides its lines. */
 export function detailsNow(): Required<OrderDetails> {
   const { guest, readyAt, discount, isTaxExempt } = getState();
   return {
     ...customerFields(guest),
     scheduledFor: readyAt ?? null,
-    kitchenLeadTimeMin: getKitchenLeadTime(),
+    kitchenLeadTimeMin: getLeadMinutes(),
     taxExempt: isTaxExempt,
     discountType: discount?.type ?? null,
     discountValue: discount?.value ?? 0,

@@ -13,7 +13,7 @@ import { clearOrder, endLeftOrder, newOrderKey, touchOrder } from "./leave";
  * that was tapped here does not, as nobody may be exempt by accident.
  */
 export function keepOrder(): void {
-  const { session, guest, discount, readyAt, orderNote, editedUnits, preset } = cart.readNotes();
+  const { session, guest, discount, readyAt, leadMinutes, orderNote, editedUnits, preset } = cart.readNotes();
   // also without a line: "for 6 pm" and "no ice" are often said before the first dish is in the cart
   if (isRecord(session)) {
     const { order } = session as unknown as Session;
@@ -23,6 +23,7 @@ export function keepOrder(): void {
       taxRate: readNumber(order?.taxRate),
       discount: discountOf({ orderDiscount: discount }),
       readyAt: readNumber(readyAt),
+      leadMinutes: readNumber(leadMinutes),
       orderNote: textOf(orderNote),
       editedUnits: isRecord(editedUnits) ? (editedUnits as unknown as Edited) : undefined,
       preset: isRecord(preset) ? (preset as unknown as Preset) : undefined,
@@ -45,13 +46,13 @@ function dropTaken(): void {
 }
 
 /** What somebody says for the guest, beside the lines. */
-const SAID = ["guest", "readyAt", "orderNote", "discount", "preset"] as const;
+const SAID = ["guest", "readyAt", "leadMinutes", "orderNote", "discount", "preset"] as const;
 
 let stored: Partial<OrderScreen> | undefined;
 
 function store(): void {
-  const { session, discount, readyAt, orderNote, editedUnits, preset, guest } = getState();
-  const notes = { session, discount, readyAt, orderNote, editedUnits, preset, guest };
+  const { session, discount, readyAt, leadMinutes, orderNote, editedUnits, preset, guest } = getState();
+  const notes = { session, discount, readyAt, leadMinutes, orderNote, editedUnits, preset, guest };
   const before = stored;
   stored = notes;
   const isNew = (name: string) => notes[name as keyof typeof notes] !== before?.[name as keyof typeof notes];

@@ -6,7 +6,7 @@ import { readCustomerInfo } from "../../../services/orders/rules/customer-info";
 import { noteLines } from "../../../services/orders/rules/items/notes";
 import { collectItemsFromTicket } from "../../../services/orders/rules/items/order-items";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
-import { getOrderScheduledMs, type OrderRow } from "../../../services/orders/rules/order-row";
+import { getOrderScheduledMs, leadMinutesOf, type OrderRow } from "../../../services/orders/rules/order-row";
 import { showToast } from "../../../ui/overlays/toast";
 import { beginEdit, beginNewOrder, goBack, hideScreen } from "../commands";
 import { cart, change, getState, isInRegister, type Session } from "../state";
@@ -57,6 +57,7 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });
   cart.set([...lines, ...openLines(added, "remove")], mode);
+  const readyAt = getOrderScheduledMs(order) || undefined;
   change({
     picks: undefined,
     isAdminMode: false,
@@ -64,7 +65,8 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     discount: discountOf(order),
     isTaxExempt: order.taxExempt === true,
     taxRate: readNumber(order.taxRate),
-    readyAt: getOrderScheduledMs(order) || undefined,
+    readyAt,
+    leadMinutes: readyAt && leadMinutesOf(order),
     orderNote: noteLines(...among, order.notes, recordOf(order).note)
       .slice(among.length)
       .join("\n"),

@@ -84,14 +84,13 @@ export function getOrderScheduledMs(row: OrderRow): number {
   return readReadyTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
 }
 
-/**
- * When the kitchen begins with an order: long ago where it is wanted at once. One for later mostly says how much time it
- * takes.
- */
-export function startOfCooking(order: OrderRow): number {
-  const lead = readNumber(order.kitchenLeadTimeMin) || 30;
-  return getOrderScheduledMs(order) - lead * MINUTE;
-}
+/** How many minutes before its ready time the kitchen begins with an order for later. Most say it. */
+export const leadMinutesOf = ({ kitchenLeadTimeMin }: OrderRow): number =>
+  readNumber(kitchenLeadTimeMin) || 30;
+
+/** When the kitchen begins with an order: long ago where it is wanted at once. */
+export const startOfCooking = (order: OrderRow): number =>
+  getOrderScheduledMs(order) - leadMinutesOf(order) * MINUTE;
 
 /** The business day that an order belongs to; empty when it does not say. */
 export function orderDayOf(row: OrderRow): string {
