@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { replaceLine } from "../../../services/cart/rules/lines";
+import { replaceLine, takeAway } from "../../../services/cart/rules/lines";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { isHeldBack } from "../../../services/orders/rules/state";
 import { button } from "../../../ui/controls/button";
@@ -36,8 +36,11 @@ export function openQuantity(): void {
         });
         return;
       }
-      if (now && (quantity <= now.quantity || canHaveMore(now)))
-        cart.set(replaceLine(cart.lines, { ...now, quantity }));
+      if (!now) return;
+      const fewer = now.quantity - quantity;
+      // as with −: of what the order has, reports name what was taken off
+      if (now.stored && fewer > 0) cart.set(takeAway(cart.lines, now.lineId, fewer, cart.mode));
+      else if (fewer >= 0 || canHaveMore(now)) cart.set(replaceLine(cart.lines, { ...now, quantity }));
     });
     return;
   }
