@@ -1,4 +1,4 @@
-import { dayKey, startOfDay } from "../../src/base/time";
+import { dayKey, MINUTE, startOfDay } from "../../src/base/time";
 import type { OrderDoc } from "../../src/services/orders/rules/order-document";
 import type { Till } from "./browser/device";
 import type { TakenPayment } from "./screens/counter";
@@ -167,10 +167,11 @@ export function sumOf(payments: readonly TakenPayment[]): number {
 }
 
 /**
- * The cloud refuses a void only when money was taken, the order has become others, or something was put on it at another till
- * or since: somebody may save what he had begun before.
+ * The cloud refuses a void only when money was taken and the kitchen had begun, the order has become others, or money or dishes
+ * were put on it at another till or since: somebody may save what he had begun before.
  */
-export function mustBeVoid({ voided, payments, isSplit, sources, edits }: BookedOrder): boolean {
-  if (!voided || payments.length > 0 || isSplit || sources) return false;
-  return edits.every(({ taken }) => taken.till === voided.till && taken.at <= voided.at);
+export function mustBeVoid({ voided, dueAt = 0, payments, isSplit, sources, edits }: BookedOrder): boolean {
+  if (!voided || isSplit || sources) return false;
+  if (payments.length > 0 && dueAt - 30 * MINUTE <= voided.at) return false;
+  return [...edits, ...payments].every(({ taken }) => taken.till === voided.till && taken.at <= voided.at);
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { HOUR, readTime } from "../../../src/base/time";
+import { DAY, HOUR, readTime } from "../../../src/base/time";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -16,6 +16,7 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { isListed } from "../../../src/services/orders/rules/order-list";
 import { saleOf } from "../../../src/services/orders/rules/sales/takings";
+import type { VerifyEmployeePinResponse } from "../../../src/services/permissions/rules/pin";
 import { addCharge, changeCharge } from "../../card-reader/charges";
 import { approve } from "../../card-reader/endpoints";
 import { openDatabase } from "../../database/database";
@@ -66,7 +67,7 @@ async function call<Answer>(name: FunctionName, data: object, now = noon): Promi
   const context: FunctionContext = {
     database,
     caller: { uid: "u", email: "", claims: {}, branches: ["MAIN"] },
-    settings: { bootstrapPin: "" },
+    settings: { bootstrapPin: "4711" },
     now: () => now,
   };
   return callableFunctions[name]!(data as Fields, context) as Promise<Answer>;
@@ -483,6 +484,32 @@ test("a no-show takes along what was added after the kitchen had the order, all 
   expect(moneyOf(stored(orderId) as OrderDoc)).toMatchObject({ state: "cancelled-paid", over: 500 });
   await database.transaction((transaction) => transaction.set(path("split"), { isSplitParent: true }));
   await expect(call("setNoShow", { orderId: "split" })).rejects.toThrow("was split or merged");
+});
+
+test("a guest who has paid can call off an order for later until the kitchen begins with it", async () => {
+  const begin = noon + DAY;
+  const metadata = { scheduledFor: begin + HOUR, kitchenLeadTimeMin: 60 };
+  const { orderId } = await place(22, "loc_party", metadata);
+  await call("updateOrderPayment", {
+    orderId,
+    paymentType: "cash",
+    paymentDetails: { paymentId: "deposit", applyAmount: 5 },
+  });
+  const pin = { pin: "4711", requiredPermissionKey: "void" };
+  const ann = await call<VerifyEmployeePinResponse>("verifyEmployeePin", pin);
+  const approval = { employeeName: ann.employeeName, approverId: ann.employeeId, pinMark: ann.pinMark };
+  const voidAt = (noshowAt: number, more: object) =>
+    call("setNoShow", { orderId, noshowAt, ...more }, begin + HOUR);
+  // as the register does it
+  await expect(voidAt(begin - 1, { seenPaidCents: 500 })).rejects.toThrow("Money was taken");
+  await expect(voidAt(begin - 1, approval)).rejects.toThrow("$5.00 was paid meanwhile.");
+  const seen = { ...approval, seenPaidCents: 500 };
+  await expect(voidAt(begin, seen)).rejects.toThrow("Money was taken");
+  // the till had no connection since, and has heard no answer the first time
+  for (let times = 0; times < 2; times++) await voidAt(begin - 1, seen);
+  const order = stored(orderId) as OrderDoc;
+  expect(moneyOf(order)).toMatchObject({ state: "cancelled-paid", over: 500 });
+  expect(saleOf(order)).toMatchObject({ kind: "no-show", takings: { cash: 500 } });
 });
 
 test("cash that arrives after its order was voided elsewhere stays on it", async () => {

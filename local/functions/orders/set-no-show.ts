@@ -1,11 +1,12 @@
-import { moneyText } from "../../../src/base/money";
+import { moneyText, readNumber } from "../../../src/base/money";
 import { firstText, isRecord, textOf } from "../../../src/base/text";
 import { readTime } from "../../../src/base/time";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { addedSince, linksOfAddedTickets, noShowFields } from "../../../src/services/orders/rules/no-show";
 import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
+import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import { isPaidAndBegun } from "../../../src/services/orders/rules/payment-state";
 import { isReplaced } from "../../../src/services/orders/rules/state";
 import { addLogEntry } from "../../access/security-log";
 import {
@@ -17,12 +18,13 @@ import {
 } from "../../database/types";
 import { branchOf } from "../caller";
 import { nameByMark } from "../staff";
-import { type CallableFunction, Refusal } from "../types";
+import { type CallableFunction, Refusal, type Sent } from "../types";
 import { findOrder, type StoredOrder, toChanges } from "./store";
 
 /**
- * Cancels an order for which no money was taken, with what was added to it after the kitchen had it. Sent twice, it has
- * the effect of once. The register asks for no PIN when a guest never came, so what nobody has answered for is logged.
+ * Cancels an order, with what was added to it after the kitchen had it. Sent twice, it has the effect of once. Money that
+ * was taken stays on it; then it takes a PIN, and by that time the kitchen had not begun. The register asks for none when a
+ * guest never came, so what nobody has answered for is logged.
  */
 export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) => {
   const branch = branchOf(data, context);
@@ -39,24 +41,36 @@ export const setNoShow: CallableFunction<"setNoShow"> = async (data, context) =>
         "It was split or merged. Void the tickets that took its place.",
       );
     }
-    const tickets = [{ path: found.path, fields: found.order }, ...addedTickets(transaction, branch, found)];
-    if (tickets.some(({ fields }) => isOrderPaymentLockedForEdit(fields))) {
+    const voidedAt = begunAt(readTime(data.noshowAt), context.now());
+    const tickets = [
+      { path: found.path, fields: found.order },
+      ...addedTickets(transaction, branch, found),
+    ].filter(({ fields }) => !fields.noshow);
+    if (tickets.some(({ fields }) => isPaidAndBegun(fields, isProven ? voidedAt : undefined))) {
       throw new Refusal(
         "failed-precondition",
         "Money was taken for this order, so it cannot be voided. Note cash that you give back as a Payout (Settings).",
       );
     }
-    const added = isRecord(data.seen) && !found.order.noshow ? addedSince(data.seen, found.order) : "";
-    if (added) throw new Refusal("failed-precondition", added);
-    const noshowAt = Timestamp.fromMillis(begunAt(readTime(data.noshowAt), context.now()));
-    const by = { cancelledBy, noshowBy: account, noshowAt };
-    if (!isProven && !found.order.noshow) logWithoutPin(transaction, branch, found, cancelledBy);
-    for (const { path, fields } of tickets) {
-      if (!fields.noshow) transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));
+    if (!found.order.noshow) {
+      const news = newsSince(data, found.order);
+      if (news) throw new Refusal("failed-precondition", news);
+      if (!isProven) logWithoutPin(transaction, branch, found, cancelledBy);
+    }
+    const by = { cancelledBy, noshowBy: account, noshowAt: Timestamp.fromMillis(voidedAt) };
+    for (const { path } of tickets) {
+      transaction.update(path, toChanges({ ...noShowFields(SERVER_TIME), ...by }));
     }
     return { success: true, orderId: found.id };
   });
 };
+
+/** What whoever voids the order has not seen of it. */
+function newsSince({ seen, seenPaidCents }: Sent<"setNoShow">, order: OrderDoc): string {
+  const paid = moneyOf(order).paid - (readNumber(seenPaidCents) ?? 0);
+  if (paid > 0) return `${moneyText(paid)} was paid meanwhile.`;
+  return isRecord(seen) ? addedSince(seen, order) : "";
+}
 
 function logWithoutPin(transaction: Transaction, branch: string, { order }: StoredOrder, by: string): void {
   addLogEntry(transaction, branch, {

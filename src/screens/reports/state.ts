@@ -3,6 +3,7 @@ import { messageOf } from "../../base/text";
 import { DAY, dateText } from "../../base/time";
 import type { DayRange } from "../../services/frames/messages";
 import { getRestaurantContext } from "../../services/identity/context";
+import { isCounted } from "../../services/orders/rules/sales/takings";
 import { createDrawing } from "../../ui/drawing";
 import type { ListName } from "./figures/lists";
 import { type Sort, type SortedOrders, sortOrders } from "./figures/sorting";
@@ -61,11 +62,13 @@ export function unlock(rights: ReportRights): void {
   show();
 }
 
-/** Whoever has not the right to see no-shows sees none, in no figure either. */
+/** Whoever has not the right to see no-shows sees none, but for those that were paid: without them the drawer would not agree. */
 function show(): void {
   const { run, rights } = state;
   if (!run || !rights) return;
-  const sales = rights.noShow ? run.sales : run.sales.filter(({ kind }) => kind !== "no-show");
+  const sales = rights.noShow
+    ? run.sales
+    : run.sales.filter((sale) => sale.kind !== "no-show" || isCounted(sale));
   const report = reportOn(sales, run.payouts);
   const orders = sortOrders(report, rights.edited);
   change({ shown: { run, report, orders } });

@@ -14,6 +14,6 @@ test("cash for an addition alone keeps its order from being cancelled, and no ot
     row("unpaid", { type: "add_after_kitchen", orderId: "tea" }),
   ];
   showPastOrders({ state: "ready", orders });
-  expect([soup, tea].map(hasPayment)).toEqual([true, false]);
+  expect([soup, tea].map((order) => hasPayment(order))).toEqual([true, false]);
   showPastOrders(undefined);
 });

@@ -1,5 +1,5 @@
 import { linksOfAddedTickets } from "../orders/rules/no-show";
-import { isOrderPaymentLockedForEdit } from "../orders/rules/payment-state";
+import { isPaidAndBegun } from "../orders/rules/payment-state";
 import { isRefusedCard } from "../orders/rules/today/queued-work";
 import { namesOf } from "../orders/rules/today/today-order";
 import type { TodayOrderRow } from "../orders/today";
@@ -9,18 +9,18 @@ import { getOrdersStore, listOrders } from "./orders";
 
 /**
  * Whether money was taken, here or elsewhere, sent or not, for the order or for what was added after the kitchen had it: that
- * is cancelled together with the order.
+ * is cancelled together with the order. What the cloud knows of the money counts by `now` only where the kitchen has begun.
  */
-export function hasPayment(order: TodayOrderRow): boolean {
+export function hasPayment(order: TodayOrderRow, now?: number): boolean {
   const links = linksOfAddedTickets(order.id, order);
   const isAdded = (other: TodayOrderRow) =>
     other.type === "add_after_kitchen" && links.some(([field, value]) => other[field] === value);
-  return [order, ...listOrders().filter(isAdded)].some(isPaid);
+  return [order, ...listOrders().filter(isAdded)].some((ticket) => isPaid(ticket, now));
 }
 
-function isPaid(ticket: TodayOrderRow): boolean {
+function isPaid(ticket: TodayOrderRow, now?: number): boolean {
   const isTaken = tasksOfOrder(QUEUES.payments, namesOf(ticket)).some((task) => !isRefusedCard(task));
-  return isTaken || isOrderPaymentLockedForEdit(ticket);
+  return isTaken || isPaidAndBegun(ticket, now);
 }
 
 const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];

@@ -9,21 +9,27 @@ import { enqueue, QUEUES, type TaskOf, tasksOfOrder } from "../outbox/tasks";
 import type { PinApproval } from "../permissions/pin-check";
 import { resolveCloudOrderId } from "./cloud-order-id";
 import { accountName } from "./edits/writer";
+import { moneyOf } from "./rules/money/money";
 import { unitsSeen } from "./rules/no-show";
 import { getDisplayNumber } from "./rules/numbers";
 import type { CloudOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 
 /**
- * Cancels an order for which no money was taken. It shows as voided from now on, through reloads too, and the cloud
- * follows as soon as it has the order and can be reached, unless something was added to what was `seen` of it. Without an
- * employee's approval the account answers for it. Fails when the device could not store it.
+ * Cancels an order. It shows as voided from now on, through reloads too, and the cloud follows as soon as it has the order and
+ * can be reached, unless dishes or money came to what was `seen` of it. Without an employee's approval the account answers
+ * for it, and no money may have been taken. Fails when the device could not store it.
  */
 export function queueVoid(order: OrderRow, seen: OrderRow, approval?: PinApproval): void {
   const orderId = orderIdOf(order);
   const employeeId = textOf(getCloud().auth.currentUser?.email) || getRestaurantContext().uid;
   const by = approval
-    ? { employeeName: approval.employee.name, approverId: approval.employee.id, pinMark: approval.pinMark }
+    ? {
+        employeeName: approval.employee.name,
+        approverId: approval.employee.id,
+        pinMark: approval.pinMark,
+        seenPaidCents: moneyOf(seen).paid,
+      }
     : { employeeName: employeeId };
   const said = { orderNumber: getDisplayNumber(order), employeeId, seen: unitsSeen(seen), ...by };
   // one void for an order, however often it was tapped
@@ -48,14 +54,14 @@ export function deleteOrderGroup(orderId: string, seen: OrderRow): Promise<unkno
 export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
 async function sendVoid(task: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
-  const { employeeId, employeeName, approverId, pinMark, seen, ...order } = task.payload;
+  const { employeeId, employeeName, approverId, pinMark, seen, seenPaidCents, ...order } = task.payload;
   // whoever voided it saw the order with these changes. One that the cloud has turned down holds nothing up
   if (tasksOfOrder(QUEUES.orderEdits, orderNamesOf(task)).some(({ refusals }) => refusals === 0)) {
     throw new NotYetError("A change of the order has not reached the cloud yet.");
   }
   const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const approval = approverId && pinMark ? { approverId, pinMark } : {};
+  const approval = approverId && pinMark ? { approverId, pinMark, seenPaidCents } : {};
   const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName), ...approval };
   return callFunction("setNoShow", {
     orderId,

@@ -1,4 +1,5 @@
 import { mayRead, mayWrite } from "../../../local/access/rules";
+import { PINS } from "../../../local/auth/secrets";
 import { reconcileStripeOrder } from "../../../local/card-reader/book";
 import { type CardCharge, newestCharges } from "../../../local/card-reader/charges";
 import { approve, cardEndpoints, decline } from "../../../local/card-reader/endpoints";
@@ -82,6 +83,8 @@ export async function openCloud(menu: ReadonlyMap<string, number>, now: () => nu
     transaction.set(`branches/${BRANCH}/settings/config`, { taxRate: 8, ...printers });
     transaction.set(`restaurants/${ACCOUNT}`, { branchCode: BRANCH });
     writeMenu(transaction, BRANCH, menu);
+    transaction.set(`branches/${BRANCH}/employees/ann`, { name: "Ann", roleId: "boss" });
+    transaction.set(`${PINS}/${BRANCH}`, { hashes: { ann: "mark of ann" } });
   });
   const unplugged = new Set<string>();
   const caller = { uid: ACCOUNT, email: "", claims: {}, branches: [BRANCH] };

@@ -4,7 +4,11 @@
  */
 declare const tellStaff: (message: string) => void;
 
-export const psRequirePin = async () => ({ employee: { name: "Ann" }, pin: "1234" });
+export const psRequirePin = async () => ({
+  employee: { id: "ann", name: "Ann" },
+  pin: "1234",
+  pinMark: "mark of ann",
+});
 
 export const showToast = (message: string) => tellStaff(message);
 export const showMessage = async (message: string) => tellStaff(message);

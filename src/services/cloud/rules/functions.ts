@@ -89,6 +89,8 @@ export interface CloudFunctions extends ChannelFunctions {
     pinMark?: string;
     /** By line, how many the order had for whoever voids it. With more on it by now, it stays. */
     seen?: Record<string, number>;
+    /** What was paid for it by then. With a PIN, such an order is cancelled, too, until the kitchen begins with it. */
+    seenPaidCents?: number | undefined;
     /** When somebody voided it, which can have waited for the network since. */
     noshowAt?: number;
   }): unknown;

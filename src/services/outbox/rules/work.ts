@@ -120,6 +120,9 @@ export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "emplo
 
 interface VoidWork
   extends WorkOnOrder,
-    Pick<RequestOf<"setNoShow">, "employeeId" | "employeeName" | "approverId" | "pinMark" | "seen"> {}
+    Pick<
+      RequestOf<"setNoShow">,
+      "employeeId" | "employeeName" | "approverId" | "pinMark" | "seen" | "seenPaidCents"
+    > {}
 
 interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}

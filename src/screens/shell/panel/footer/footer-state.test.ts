@@ -1,14 +1,27 @@
 import { expect, test } from "vitest";
+import { DAY } from "../../../../base/time";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 import { footerLocks } from "./footer-state";
 
 const unpaid: OrderRow = { total: 20, paymentStatus: "pending" };
 const paid: OrderRow = { total: 20, paymentStatus: "paid", amountPaid: 20 };
 
+const later: OrderRow = { scheduledFor: Date.now() + DAY };
+
 test.each<[what: string, tickets: OrderRow[], locked: string]>([
   ["nothing selected", [], "discount edit pay split tax-exempt void"],
   ["an unpaid order", [unpaid], ""],
   ["a paid one", [paid], "discount merge pay split tax-exempt void"],
+  [
+    "a paid one that the kitchen has not begun",
+    [{ ...paid, ...later }],
+    "discount merge pay split tax-exempt",
+  ],
+  [
+    "such a one of a platform",
+    [{ ...paid, ...later, source: "doordash" }],
+    "discount edit merge pay split tax-exempt void",
+  ],
   ["one whose guest never came", [{ ...unpaid, noshow: true }], "discount edit pay split tax-exempt void"],
   ["a deleted one", [{ ...unpaid, deletedAt: 1 }], "discount edit pay split tax-exempt void"],
   [

@@ -1,7 +1,9 @@
+import { currentTime } from "../../../../base/clock";
 import { HOW_TO_REFUND } from "../../../../services/orders/edits/paid-order";
 import { CLOSED } from "../../../../services/orders/rules/edits/why-no-edit";
 import { isEmptied, isGivenAway, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
+import { isPaidAndBegun } from "../../../../services/orders/rules/payment-state";
 import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
 
 export type FooterAction =
@@ -33,7 +35,7 @@ const FREE = "The discount takes off all that this order costs, so there is noth
 const EMPTIED = "Everything on this order was cancelled, so there is nothing to pay.";
 
 /** Merge needs no order: it lists those that there are. */
-export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
+export function footerLocks(tickets: readonly OrderRow[], now = currentTime()): FooterLocks {
   if (tickets.length === 0) return NOTHING_SELECTED;
   const money = moneyOfAll(tickets);
   const { state, isLocked } = money;
@@ -45,7 +47,7 @@ export function footerLocks(tickets: readonly OrderRow[]): FooterLocks {
   const fixed = closed ?? (isOfPlatform ? PLATFORM_ORDER : undefined);
   const nothingToPay = isOfPlatform ? PLATFORM_MONEY : isGivenAway(money) ? FREE : undefined;
   return {
-    void: closed ?? whenStarted(messages.void),
+    void: closed ?? (tickets.some((ticket) => isPaidAndBegun(ticket, now)) ? messages.void : undefined),
     pay: closed ?? nothingToPay ?? (tickets.every(isEmptied) ? EMPTIED : whenPaid(messages.pay)),
     edit: fixed,
     "tax-exempt": fixed ?? whenPaid(messages["tax-exempt"]),
