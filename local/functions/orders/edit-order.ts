@@ -23,7 +23,10 @@ import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { type PaidFigures, paidFiguresAfter } from "../../../src/services/orders/rules/money/pay";
 import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/orders/rules/order-document";
 import { begunAt } from "../../../src/services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import {
+  isOrderPaymentLockedForEdit,
+  isPaidAndBegun,
+} from "../../../src/services/orders/rules/payment-state";
 import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
 import { branchOf } from "../caller";
@@ -38,7 +41,8 @@ const MOST_KNOWN_EDITS = 20;
 
 /**
  * Saves the lines of an order, complete as they were sent, with its guest, ready time, discount and exemption. Money that
- * was taken stays taken; to such an order lines are only added. Sent twice, it has the effect of once.
+ * was taken stays taken; once the kitchen has begun with such an order, lines are only added. Sent twice, it has the effect of
+ * once.
  */
 export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> = (data, context) => {
   const branch = branchOf(data, context);
@@ -54,11 +58,12 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       throw new Refusal("aborted", "Somebody else has just changed the order.");
     }
     refuseOddPrices(sent, order.items ?? []);
-    const isLocked = isOrderPaymentLockedForEdit(order);
+    const isAddition = data.paidOrderEditMode === "add_only";
+    const isLocked = isPaidAndBegun(order, isAddition ? undefined : context.now());
     const guest = readGuest(data);
     const isOfGuest = unsavedDetails(guest, order).length > 0;
     if (isLocked) {
-      const fault = data.paidOrderEditMode === "add_only" ? paidEditFault(order.items ?? [], sent) : "locked";
+      const fault = isAddition ? paidEditFault(order.items ?? [], sent) : "locked";
       const begun = begunAfter(order, paidFiguresAfter(order, {}), data.sendToKitchen === true);
       if (fault === "nothingNew" && (isOfGuest || "orderStatus" in begun)) {
         // the guest comes later, has another phone, or pays the rest after the meal: what was paid stays to the cent
@@ -71,7 +76,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       }
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
     }
-    const items = isLocked ? withPaid(sent, order.items ?? []) : withStored(sent, order.items ?? []);
+    const known = isLocked ? withPaid(sent, order.items ?? []) : withStored(sent, order.items ?? []);
+    const items = isOrderPaymentLockedForEdit(order) ? markAdded(order.items ?? [], known) : known;
     const terms = isLocked
       ? {}
       : {
@@ -220,7 +226,7 @@ function withStored(sent: readonly OrderItem[], stored: readonly OrderItem[]): O
 /** Of a line that was paid nothing changes. */
 function withPaid(sent: readonly OrderItem[], stored: readonly OrderItem[]): OrderItem[] {
   const own = byLineId(stored);
-  return markAdded(stored, withStored(sent, stored)).map((item) => {
+  return withStored(sent, stored).map((item) => {
     const before = own.get(item.lineId!);
     if (!before) return item;
     return before.addedAfterPayment ? { ...item, addedAfterPayment: true } : before;

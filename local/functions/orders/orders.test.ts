@@ -512,6 +512,29 @@ test("a guest who has paid can call off an order for later until the kitchen beg
   expect(saleOf(order)).toMatchObject({ kind: "no-show", takings: { cash: 500 } });
 });
 
+test("a paid order can become smaller until the kitchen begins, and what was paid stays paid", async () => {
+  const begin = noon + DAY;
+  const { orderId } = await place(23, "loc_smaller", { scheduledFor: begin + HOUR, kitchenLeadTimeMin: 60 });
+  const paymentDetails = { paymentId: "all", applyAmount: 13.2, takenAt: noon };
+  await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails });
+  const { paidAt, items = [] } = stored(orderId) as OrderDoc;
+  const one = { ...items[0]!, quantity: 1, totalPrice: 6 };
+  const edit = (lines: object[], now: number, more: object = {}) =>
+    call("updateOrderItemsInline", { orderId, items: lines, ...more }, now);
+  const add = { paidOrderEditMode: "add_only" };
+  await expect(edit([one], begin - 1, add)).rejects.toThrow("quantities cannot be changed");
+  await edit([one], begin - 1);
+  expect(stored(orderId)).toMatchObject({ total: 6.6, paidAt, paymentStatus: "paid" });
+  const sale = saleOf(stored(orderId) as OrderDoc);
+  expect(sale).toMatchObject({ money: { state: "overpaid", over: 660 }, takings: { cash: 1320, over: 660 } });
+  // what comes after the payment can still go once the kitchen has begun, while it is not paid
+  const cake = { lineId: "line_cake", itemId: "cake", name: "Cake", quantity: 5, totalPrice: 10 };
+  await edit([one, cake], begin - 1);
+  await expect(edit([{ ...one, voided: true }, cake], begin)).rejects.toThrow("Cannot edit paid orders.");
+  await edit([one, { ...cake, quantity: 4, totalPrice: 8 }], begin, add);
+  expect(stored(orderId)).toMatchObject({ total: 15.4, remainingDue: 2.2 });
+});
+
 test("cash that arrives after its order was voided elsewhere stays on it", async () => {
   const { orderId } = await place(9, "loc_voided");
   await call("setNoShow", { orderId });

@@ -1,12 +1,16 @@
 import { moneyText, toCents } from "../../../src/base/money";
 import { messageOf } from "../../../src/base/text";
-import { DAY, SECOND, startOfDay } from "../../../src/base/time";
+import { DAY, MINUTE, SECOND, startOfDay } from "../../../src/base/time";
 import { isOnTab } from "../../../src/screens/shell/board/tabs";
 import { type BoardTab, TABS } from "../../../src/screens/shell/board/view";
 import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import type { OrderItem } from "../../../src/services/orders/rules/order-document";
 import { getOrderScheduledMs } from "../../../src/services/orders/rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../../../src/services/orders/rules/payment-state";
+import {
+  isOrderPaymentLockedForEdit,
+  isPaidAndBegun,
+} from "../../../src/services/orders/rules/payment-state";
+import { readyTimeText } from "../../../src/services/orders/rules/ready-time";
 import type { TodayOrderRow } from "../../../src/services/orders/today";
 import { type BookedLine, type BookedOrder, possibleLines, totalCentsOf } from "../book";
 import type { Device, Till } from "../browser/device";
@@ -24,10 +28,12 @@ export function takeOrder(run: Run, device: Device): void {
   if (lines.length === 0) return;
   const id = `loc_${++run.lastNumber}`;
   const way = run.random.pick(["checkout", "kitchen"] as const);
-  // at noon of the next day
-  const dueAt = run.random.chance(0.1) ? startOfDay(run.shop.clock.now()) + 1.5 * DAY : undefined;
+  const now = run.shop.clock.now();
+  // at noon of the next day, or so soon that the kitchen begins while guests still change their minds
+  const later = [startOfDay(now) + 1.5 * DAY, now + run.random.whole(30, 40) * MINUTE];
+  const dueAt = run.random.chance(0.2) ? run.random.pick(later) : undefined;
   finish(run, till, `has ${textOf(lines)} in the cart`, () =>
-    attempt(run, till, `takes ${id}: ${textOf(lines)}${dueAt ? ", for tomorrow" : ""}`, () => {
+    attempt(run, till, `takes ${id}: ${textOf(lines)}${dueAt ? `, for ${readyTimeText(dueAt)}` : ""}`, () => {
       till.counter.takeOrder(id, lines.map(toItem), way, dueAt);
       const taken = { at: run.shop.clock.now(), till };
       run.book.push({ id, taken, dueAt, lines, edits: [], payments: [], discounts: [] });
@@ -51,7 +57,7 @@ function finish(run: Run, till: Till, begun: string, work: () => void): void {
   });
 }
 
-/** Changes a line, or adds one; once money was taken, the lines there are stay. */
+/** Changes a line, or adds one; once money was taken and the kitchen has begun, the lines there are stay. */
 export function editOrder(run: Run, device: Device): void {
   const till = pickTill(run, device);
   const [row, order] = pickOrder(run, till);
@@ -85,7 +91,7 @@ export function editLine(
   const { random, shop } = run;
   const isTicket = isPlainTicket(row, order);
   if ((row.clientOrderId !== order.id && !isTicket) || order.isVoidAsked) return;
-  const isFixed = isOrderPaymentLockedForEdit(row);
+  const isFixed = isPaidAndBegun(row, shop.clock.now());
   const known = isFixed ? undefined : possibleLines(order).find(({ lineId }) => lineId === chosen?.lineId);
   const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run, till);
   if (!line || (line.quantity === 0 && ownLines(row).length === 1)) return;

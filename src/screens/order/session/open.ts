@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { readNumber } from "../../../base/money";
 import { firstText, recordOf } from "../../../base/text";
 import { modeOfOrder, openLines } from "../../../services/cart/rules/lines";
@@ -52,7 +53,8 @@ export function openOrder(order: OrderRow, session: Session, added: readonly Ord
     return false;
   }
   const startItems = collectItemsFromTicket(order);
-  const mode = modeOfOrder(order);
+  // the register only adds to a paid order
+  const mode = modeOfOrder(order, isInRegister ? undefined : currentTime());
   const lines = openLines(startItems, mode);
   const among = noteLines(...lines.filter(({ isNote }) => isNote).map(({ note }) => note));
   clearOrder({ ...session, order, startItems });

@@ -17,7 +17,7 @@ import { hurry, QUEUES } from "../../../services/outbox/tasks";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
-import { isPaidInFull, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
+import { isAddOnly, PAID_ORDER_ACTION_MESSAGES } from "../panel/footer/footer-state";
 import { editOrder } from "../panel/hooks";
 import { getWindowName } from "../window-name";
 import { coverCheckout } from "./checkout-cover";
@@ -121,8 +121,7 @@ function editInOrderScreen(order: TodayOrderRow, addedItems: readonly OrderItem[
   const payload = { orderId, branchId, editPrefill: { ...order }, addedItems: [...addedItems] };
   const command = (__nonce: string) => send("zuriz-ivere:m2:edit-order", { __nonce, payload });
   open(command, { heading: EDIT });
-  if (isPaidInFull([order]))
-    showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { place: "left", ttlMs: 3_200 });
+  if (isAddOnly(order)) showToast(PAID_ORDER_ACTION_MESSAGES.edit, "info", { place: "left", ttlMs: 3_200 });
 }
 
 const beginOrder = (__nonce: string) => send("zuriz-ivere:m2:new-order", { __nonce });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DAY } from "../../../base/time";
 import { getCartItemLineTotal, readLine } from "../../orders/rules/items/line";
 import type { OrderItem } from "../../orders/rules/order-document";
 import {
@@ -80,14 +81,21 @@ test.each<[string, CartMode, Step[], string[]]>([
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test("an order's lines are voided while nothing is paid, and locked once it is", () => {
+test("an order's lines are voided while nothing is paid or the kitchen has not begun, and locked afterwards", () => {
   const items = [soup, { ...tea, addedAfterPayment: true }];
-  const orders = [{}, { amountPaid: 5 }, { amountPaid: 12, paymentStatus: "paid" }];
+  const later = { scheduledFor: Date.now() + DAY };
+  const orders = [
+    {},
+    { amountPaid: 5, ...later },
+    { amountPaid: 5 },
+    { amountPaid: 12, paymentStatus: "paid" },
+  ];
   const found = orders.map((paid) => {
-    const mode = modeOfOrder({ items, total: 12, ...paid });
+    const mode = modeOfOrder({ items, total: 12, ...paid }, Date.now());
     return [mode, ...openLines(items, mode).map((line) => isLocked(line, mode))];
   });
   expect(found).toEqual([
+    ["void", false, false],
     ["void", false, false],
     ["changeAdded", true, false],
     ["addOnly", true, true],

@@ -14,6 +14,7 @@ import { noteItemId, noteLines } from "../../orders/rules/items/notes";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { moneyOf } from "../../orders/rules/money/money";
 import type { OrderDoc, OrderItem } from "../../orders/rules/order-document";
+import { isPaidAndBegun } from "../../orders/rules/payment-state";
 
 /** A line while it is in a cart. */
 export interface CartLine extends OrderLine {
@@ -34,9 +35,9 @@ interface VoidNote {
 }
 
 /**
- * What − and × do: they `remove` what only this device has, and `void` what the cloud has. To an order on which money
- * was taken lines can be added, `addOnly`: its own are locked. While something is due on it, those that were added since
- * can be changed, too: `changeAdded`.
+ * What − and × do: they `remove` what only this device has, and `void` what the cloud has. To an order that stays as it was
+ * paid lines can be added, `addOnly`: its own are locked. While something is due on it, those that were added since can be
+ * changed, too: `changeAdded`.
  */
 export const CART_MODES = ["remove", "void", "addOnly", "changeAdded"] as const;
 export type CartMode = (typeof CART_MODES)[number];
@@ -49,14 +50,13 @@ export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine
   return readLines(items).map(({ stored, ...line }) => (mode === "remove" ? line : { ...line, stored }));
 }
 
-/** For an order that the cloud has. */
-export function modeOfOrder(order: OrderDoc): CartMode {
-  const { isLocked, due } = moneyOf(order);
-  if (!isLocked) return "void";
-  return due > 0 ? "changeAdded" : "addOnly";
+/** For an order that the cloud has. Where no time is said, its lines are locked from the first payment on. */
+export function modeOfOrder(order: OrderDoc, now?: number): CartMode {
+  if (!isPaidAndBegun(order, now)) return "void";
+  return moneyOf(order).due > 0 ? "changeAdded" : "addOnly";
 }
 
-/** Whether money was taken on the order that is in the cart. */
+/** Whether the order in the cart stays as it was paid. */
 export const isPaidOrder = (mode: CartMode) => mode === "addOnly" || mode === "changeAdded";
 
 export function isLocked(line: CartLine, mode: CartMode): boolean {

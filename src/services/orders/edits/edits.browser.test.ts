@@ -1,6 +1,6 @@
 import { type DocumentData, getDoc, getDocs, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test, vi } from "vitest";
-import { HOUR, readTime } from "../../../base/time";
+import { DAY, HOUR, readTime } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
@@ -168,6 +168,14 @@ test("a paid order's refusal ends the change in whatever words and code it comes
   const edit = { orderId: "refused" as CloudOrderId, startItems: items, items: [...items, cake], ...said };
   const failure = await sendEdit(edit).then(() => undefined, failureOf);
   expect(failure).toEqual({ message: refuse, isFinal: true, unanswered: false });
+});
+
+test("a paid order for later takes dishes off", async () => {
+  const { items = [] } = await order("party", { amountPaid: 12.1, scheduledFor: Date.now() + DAY });
+  const less = [{ ...soup, quantity: 1, totalPrice: 3 }, tea];
+  const edit = { startItems: items, items: less, editedReason: "", editedSource: "" };
+  expect(await sendEdit({ orderId: "party" as CloudOrderId, ...edit })).toMatchObject({ unsaved: [] });
+  expect(await read("party")).toMatchObject({ total: 5.5, amountPaid: 12.1 });
 });
 
 test("a change and a void that have waited for the network keep the time at which they were made", async () => {

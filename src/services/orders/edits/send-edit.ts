@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { randomUuid } from "../../../base/ids";
 import { firstText, messageOf, recordOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
@@ -26,7 +27,7 @@ import { guestOf } from "../rules/guest";
 import { withOwnItems } from "../rules/items/order-items";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
-import { isOrderPaymentLockedForEdit } from "../rules/payment-state";
+import { isPaidAndBegun } from "../rules/payment-state";
 import { withSoundLists } from "../rules/today/sound-lists";
 import { DISCOUNT_PUT_BACK } from "./send-discount";
 import { noteUnsavedParts } from "./unsaved-parts";
@@ -139,8 +140,8 @@ export async function sendEdit(
   const { items, unsaved: disputed } = editOnTop(work, order);
   const { savedEdits } = order;
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
-  // money was taken meanwhile, and the order takes additions only
-  const isPaid = isSurelyPaid || isOrderPaymentLockedForEdit(order);
+  // money was taken meanwhile, or the kitchen has begun, and the order takes additions only
+  const isPaid = isSurelyPaid || isPaidAndBegun(order, currentTime());
   const lost = [...(arrived?.unsaved ?? []), ...disputed, ...disputedText(missed)];
   const unsaved = [...lost, ...(isPaid ? unsavedOnPaid(order, items, edit) : [])];
   const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;

@@ -57,8 +57,13 @@ export function footerLocks(tickets: readonly OrderRow[], now = currentTime()): 
   };
 }
 
+/** Whether dishes can only be added to the order. */
+export function isAddOnly(order: OrderRow, now = currentTime()): boolean {
+  return isPaidInFull([order]) && isPaidAndBegun(order, now);
+}
+
 /** An order without a total is never paid in full, whatever it says: its price may still come. */
-export function isPaidInFull(tickets: readonly OrderRow[]): boolean {
+function isPaidInFull(tickets: readonly OrderRow[]): boolean {
   const { state } = moneyOfAll(tickets);
   return state === "paid" || state === "overpaid";
 }

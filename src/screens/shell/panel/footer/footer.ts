@@ -7,7 +7,7 @@ import { type SignName, sign } from "../../../../ui/signs";
 import { getSelectedOrder } from "../../selection";
 import { changeOf } from "../bill-changes";
 import { checkCardPayments, discountOrder, editOrder, mergeOrders, payOrder, splitOrder } from "../hooks";
-import { type FooterAction, footerLocks, isPaidInFull } from "./footer-state";
+import { type FooterAction, footerLocks, isAddOnly } from "./footer-state";
 import { printSelectedOrderReceiptFromZurizIvere } from "./print";
 import { voidOrder } from "./void";
 import "./footer.css";
@@ -89,8 +89,7 @@ const workOf = (action: FooterAction, order?: TodayOrderRow) =>
   action === "print" ? `print ${order?.screenKey}` : action;
 
 export function footer(order: TodayOrderRow | undefined, redraw: () => void): TemplateResult {
-  const tickets = order ? [order] : [];
-  const isAddOnly = isPaidInFull(tickets);
+  const editTitle = order && isAddOnly(order) ? "Edit paid order (add items only)" : undefined;
   const tap = async (control: Control) => {
     const { action, label, start } = control;
     // a redraw may still be to come
@@ -123,7 +122,7 @@ export function footer(order: TodayOrderRow | undefined, redraw: () => void): Te
     const { action, label } = control;
     const isBusy = busy.has(workOf(action, order));
     const reason = reasonAgainst(control, order);
-    const title = action === "edit" && isAddOnly ? "Edit paid order (add items only)" : control.title;
+    const title = (action === "edit" && editTitle) || control.title;
     return html`<button
       type="button"
       class="footer-btn"
