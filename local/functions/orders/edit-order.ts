@@ -34,6 +34,7 @@ import { type CallableFunction, type FunctionContext, Refusal, type Sent } from 
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
 import { refuseTooMany } from "./items";
+import { logPutOff } from "./put-off";
 import { begunAfter, findOrder, readBranchSettings, toChanges } from "./store";
 
 /** A repeat comes within minutes. */
@@ -62,6 +63,9 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     const isLocked = isPaidAndBegun(order, isAddition ? undefined : context.now());
     const guest = readGuest(data);
     const isOfGuest = unsavedDetails(guest, order).length > 0;
+    const { taxRate, timeZone } = readBranchSettings(transaction, branch);
+    const later = guest.scheduledFor;
+    if (later) logPutOff(transaction, order, { later, branch, timeZone }, context);
     if (isLocked) {
       const fault = isAddition ? paidEditFault(order.items ?? [], sent) : "locked";
       const begun = begunAfter(order, paidFiguresAfter(order, {}), data.sendToKitchen === true);
@@ -84,7 +88,6 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
           ...readDiscount(data),
           ...(typeof data.taxExempt === "boolean" && { taxExempt: data.taxExempt }),
         };
-    const { taxRate } = readBranchSettings(transaction, branch);
     const isPricedAnew =
       order.total === undefined ||
       !haveSameLines(order.items ?? [], items) ||

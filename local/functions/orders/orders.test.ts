@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { DAY, HOUR, readTime } from "../../../src/base/time";
+import { DAY, dateText, HOUR, readTime } from "../../../src/base/time";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -642,6 +642,24 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: paid });
   const noPie = edit([...withoutCake, { ...pie, voided: true }], { paidOrderEditMode: "add_only" });
   await expect(noPie).rejects.toThrow("cannot cost less than what was paid");
+});
+
+test("an order that the kitchen has begun leaves a line in the log when it is put off to another day", async () => {
+  const at = Date.now();
+  const putOff = async (id: string, scheduledFor: number, metadata: object = {}) => {
+    const { orderId } = await place(24, `loc_${id}`, metadata);
+    await call("updateOrderItemsInline", { orderId, items: stored(orderId).items, scheduledFor }, at);
+  };
+  await putOff("today", at);
+  await putOff("tomorrow", at + 2 * DAY, { scheduledFor: at + DAY });
+  await putOff("eaten", at + DAY, { localDisplayNumber: "12" });
+  const log = database.query({
+    collection: "branches/MAIN/securityLogs",
+    where: [["type", "==", "order_put_off"]],
+  });
+  expect(log.map(({ fields }) => [fields.reason, fields.employeeName])).toEqual([
+    [`Order #12 put off to ${dateText(at + DAY)}: $13.20`, "u"],
+  ]);
 });
 
 test("an order becomes tickets and these one order, each once, and what comes late finds its way", async () => {
