@@ -1,4 +1,5 @@
 import { type Cents, centsOf } from "../../../base/money";
+import { isGivenAway } from "../../../services/orders/rules/money/money";
 import type { Tender } from "../../../services/orders/rules/order-document";
 import { getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import { isCounted, PLATFORM_SHARE, saleOf } from "../../../services/orders/rules/sales/takings";
@@ -73,6 +74,9 @@ function figuresOf(sales: readonly Sale[], payouts: readonly Payout[], orders: n
       for (const name of Object.keys(refunded) as (keyof typeof refunded)[]) {
         refunded[name] += takings.refunded[name];
       }
+    } else if (sale.kind === "sale" && isGivenAway(sale.money)) {
+      // nobody has paid for it, and all of it was let off
+      sum.discount += sale.money.discount;
     }
   }
   const payout = payouts.reduce((total, { amount }) => total + centsOf(amount), 0);

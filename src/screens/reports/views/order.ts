@@ -27,7 +27,13 @@ import {
   type Sale,
 } from "../figures/dates";
 import { getOrderSentModeLabel, isFree, isLate, paidAtOf } from "../figures/statuses";
-import { formatCurrency, formatReportDateOnly, formatReportTimeOnly, momentText } from "../texts";
+import {
+  deductionText,
+  formatCurrency,
+  formatReportDateOnly,
+  formatReportTimeOnly,
+  momentText,
+} from "../texts";
 
 interface OrderOptions {
   branch: string;
@@ -206,7 +212,7 @@ function paymentEntry({ entry, method, cents, at }: Entry, place: number): Templ
   </li>`;
 }
 
-function items({ order }: Sale, showsDeleted: boolean): TemplateResult {
+function items({ order, money }: Sale, showsDeleted: boolean): TemplateResult {
   const lines = linesOf(order);
   const live = lines.filter(({ voided }) => !voided);
   const deleted = showsDeleted ? lines.filter(({ voided }) => voided) : [];
@@ -214,7 +220,15 @@ function items({ order }: Sale, showsDeleted: boolean): TemplateResult {
   return html`<h2>Items</h2>
     ${live.length === 0 ? html`<p class="quiet">${lines.length === 0 ? "No items." : "No active items."}</p>` : nothing}
     <ul>${live.map(itemRow)}</ul>
-    ${live.length > 0 ? html`<p class="report-order-sum ui-number">Subtotal: ${formatCurrency(subtotal)}</p>` : nothing}
+    ${
+      live.length > 0
+        ? html`<p class="report-order-sum ui-number">
+            Subtotal: ${formatCurrency(subtotal)}
+            ${money.discount > 0 ? html`<br />Discount: ${deductionText(money.discount)}` : nothing}
+            ${order.taxExempt ? html`<br />Tax exempt` : nothing}
+          </p>`
+        : nothing
+    }
     ${
       deleted.length > 0
         ? html`<h2 class="late">Deleted Items</h2>
