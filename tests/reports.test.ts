@@ -132,9 +132,9 @@ test("the shell's reports agree with Today's Net, show what a role allows, and n
     await expect.poll(() => figure(reports, "Net Sales")).toBe("$32.40");
   };
   await open("2222");
-  const withheld = ["Deleted", "Expenses", "No-Show Orders", "Unsent Orders", "Created"];
+  const withheld = ["Deleted", "Expenses", "No-Show Orders", "Created"];
   const seen = () => Promise.all(withheld.map((text) => reports.getByText(text, { exact: true }).count()));
-  expect(await seen()).toEqual([0, 0, 0, 0, 0]);
+  expect(await seen()).toEqual([0, 0, 0, 0]);
   await reports.getByRole("button", { name: "All", exact: true }).click();
   await reports.getByRole("button", { name: "#1", exact: true }).click();
   await reports.getByText("2x Soup").waitFor();
@@ -143,5 +143,7 @@ test("the shell's reports agree with Today's Net, show what a role allows, and n
   await expect.poll(() => reports.getByText(/Soup|Net Sales/).count()).toBe(0);
   await open(restaurant.bossPin);
   expect(await seen()).not.toContain(0);
+  // there are none, and no screen would note any
+  expect(await reports.getByText("Unsent Orders").count()).toBe(0);
   await page.close();
 });

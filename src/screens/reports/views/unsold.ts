@@ -84,8 +84,10 @@ function employeeName(by: unknown, employees: Run["employees"]): string {
   return said === "" ? DASH : (employees.get(said) ?? said.replace(/@.*/, ""));
 }
 
-export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): TemplateResult {
+/** As other programs may leave them: no screen of this one does, and an empty list would say that nobody forgets any. */
+export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): TemplateResult | undefined {
   const unsent = sales.filter(({ kind, isPlatform }) => !isPlatform && kind === "never-sent");
+  if (unsent.length === 0) return undefined;
   const worthOf = ({ order }: Sale) => readCents(order.total) ?? readCents(order.localTotal) ?? 0;
   const dateOf = ({ order }: Sale) => getOrderCreatedAtForDisplay(order) ?? getOrderSentAtForDisplay(order);
   return html`<div id="unsentSection">
@@ -99,7 +101,7 @@ export function unsentOrders({ sales }: Run, openOrder: (sale: Sale) => void): T
           ${table<Sale>({
             label: "Unsent Orders",
             content: rowsOf(unsent, dateOf),
-            emptyText: "No unsent orders found.",
+            emptyText: "",
             key: ({ order }) => order.id,
             columns: [
               {
