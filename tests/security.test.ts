@@ -29,7 +29,8 @@ async function openScreen(pin: string, search = ""): Promise<Page> {
 }
 
 async function enterPin(page: Page, pin: string): Promise<void> {
-  await page.getByPlaceholder("PIN").fill(pin);
+  // an employee's own field can stand behind the question
+  await page.getByPlaceholder("PIN").last().fill(pin);
   await tap(page, "Confirm");
 }
 
@@ -93,6 +94,13 @@ test("a PIN opens what its role allows, and nothing else", async () => {
   boss.reload().catch(() => undefined);
   await (await question).dismiss();
   expect(await boss.getByLabel("Name").inputValue()).toBe("Bob");
+  // the window stays open behind the board, and somebody else finds it
+  await boss.clock.install();
+  await boss.evaluate(() => dispatchEvent(new Event("blur")));
+  await boss.clock.fastForward(31_000);
+  await tap(boss, "Save Employee");
+  await enterPin(boss, bossPin);
+  await boss.getByRole("listitem").filter({ hasText: "Bob" }).waitFor();
 
   const ann = await openScreen("a1234", "?customers=1");
   const row = ann.getByRole("row", { name: "Amira" });

@@ -1,4 +1,4 @@
-import { MINUTE } from "../../base/time";
+import { MINUTE, SECOND } from "../../base/time";
 import { callOnLeaving } from "../../services/cloud/client";
 import { isRefused } from "../../services/cloud/rules/refused";
 import type { PinApproval } from "../../services/permissions/pin-check";
@@ -25,11 +25,21 @@ export function isOpen(area: Area): boolean {
 let staffOpenUntil = 0;
 
 // every screen of the till has the same sign-in: whoever comes next must not inherit the permission
-addEventListener("pagehide", () => {
+addEventListener("pagehide", endStaffChanges);
+
+/** The window can stay open behind the board. */
+let timer: ReturnType<typeof setTimeout> | undefined;
+addEventListener("blur", () => {
+  clearTimeout(timer);
+  timer = setTimeout(endStaffChanges, 30 * SECOND);
+});
+addEventListener("focus", () => clearTimeout(timer));
+
+function endStaffChanges(): void {
   if (staffOpenUntil === 0) return;
   staffOpenUntil = 0;
   callOnLeaving("endStaffChanges", {}).catch(console.warn);
-});
+}
 
 /** Asked before each change to employees or roles. */
 export async function mayChangeStaff(): Promise<boolean> {
