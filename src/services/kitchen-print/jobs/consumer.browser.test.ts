@@ -4,7 +4,7 @@ import { branchCollection } from "../../cloud/branch";
 import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { takeKitchenPrinters } from "../printers";
-import { consumeJobs } from "./consumer";
+import { consumeJobs, openState } from "./consumer";
 import type { Job } from "./open-jobs";
 import { wasTriedSince } from "./tried-again";
 
@@ -67,7 +67,7 @@ test.each([
     before?.();
     const consumer = consumeJobs({
       deviceId: "till",
-      takes: () => true,
+      stateOf: openState("till", () => true),
       async print() {
         heard.papers++;
         return { success: true };
@@ -108,7 +108,7 @@ test("a printer gets one ticket after the other, the oldest first, and holds up 
   let letGo = () => {};
   const consumer = consumeJobs({
     deviceId: "till",
-    takes: () => true,
+    stateOf: openState("till", () => true),
     async print(_, { id }) {
       papers.push(id);
       if (id === "first") await new Promise<void>((resolve) => (letGo = resolve));
@@ -133,7 +133,7 @@ test("a ticket that waited for its printer when the window was loaded anew comes
     consumeJobs({
       deviceId: "till",
       isPrinting,
-      takes: ({ profileId }) => profileId === "oven",
+      stateOf: openState("till", ({ profileId }) => profileId === "oven"),
       async print(_, { id }) {
         papers.push(id);
         // the window goes in the middle of it
@@ -181,7 +181,7 @@ test("a ticket that did not come out can be printed again at once, also while th
   let isInDoubt = false;
   const consumer = consumeJobs({
     deviceId: "till",
-    takes: ({ id }) => id === "again",
+    stateOf: openState("till", ({ id }) => id === "again"),
     async print() {
       papers++;
       return { success: papers === 3 };
@@ -215,7 +215,7 @@ test("tickets that failed before the till was loaded anew come out in their orde
   const papers: string[] = [];
   const consumer = consumeJobs({
     deviceId: "till",
-    takes: ({ profileId }) => profileId === "wok",
+    stateOf: openState("till", ({ profileId }) => profileId === "wok"),
     async print(_, { id }) {
       papers.push(id);
       return { success: true };
@@ -236,7 +236,7 @@ test("two browsers that were set up as the same till print each ticket once", as
   const tills = ["one", "other"].map(() =>
     consumeJobs({
       deviceId: "till",
-      takes: ({ profileId }) => profileId === "twice",
+      stateOf: openState("till", ({ profileId }) => profileId === "twice"),
       async print() {
         heard.papers++;
         await new Promise((resolve) => setTimeout(resolve, 1_000));
@@ -267,7 +267,7 @@ test("a till whose live news have ended prints its tickets all the same, and the
   const papers: string[] = [];
   const consumer = consumeJobs({
     deviceId: "till",
-    takes: ({ profileId }) => profileId === "deaf",
+    stateOf: openState("till", ({ profileId }) => profileId === "deaf"),
     async print(_, { id }) {
       papers.push(id);
       return { success: true };

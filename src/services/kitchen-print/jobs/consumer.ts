@@ -15,6 +15,7 @@ import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
+import type { Known, TicketStateKind } from "../rules/ticket-state";
 import { printersFor } from "../rules/who-prints";
 import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
@@ -26,14 +27,20 @@ export interface JobPolicy {
   deviceId: string;
   /** Whether it prints anything at all. */
   isPrinting?(): boolean;
-  /** Whether this device is to print the job now. Where it cannot say so yet, it is asked again. */
-  takes(job: Job): boolean;
+  /** What this device is to do about an open job. All but the three steps leave it alone, until it is asked again. */
+  stateOf(job: Job, known: Known): TicketStateKind | undefined;
   print(order: PrintedOrder, job: Job): Promise<{ success: boolean; error?: string | null; help?: string }>;
   /** Hears what came out. */
   printed?(job: Job): void;
   /** Hears what did not come out, and what somebody can do about it. */
   failed?(job: Job, help: string | undefined, error: string): void;
 }
+
+/** For a device that prints whatever it was asked for. */
+export const openState =
+  (id: string, isMine: (job: Job) => boolean): JobPolicy["stateOf"] =>
+  (job, known) =>
+    nextStep(job, { ...known, id, isMine: isMine(job), now: currentTime(), isTimeKnown: !wasClockMoved() });
 
 const LOOK_AGAIN = 10 * SECOND;
 /** After a print that failed: a page that is being left, and so has broken it off, is gone by then. */
@@ -45,9 +52,10 @@ const PATIENCE = 2 * SECOND;
 /** So long a claim waits for its answer: the next one finds out whether it has arrived. */
 const CLAIM_LIMIT = 5 * SECOND;
 
-interface Consumer {
+export interface Consumer {
   look(): void;
-  hasPrinted(job: Job): boolean;
+  /** What this window knows of a job by itself, before the cloud does. */
+  knownOf(job: Job): Known;
   /** Whether it is this one of the device's windows that prints. */
   isAtWork(): boolean;
   /**
@@ -58,20 +66,11 @@ interface Consumer {
   end(): void;
 }
 
-/** What this window knows of a job by itself, before the cloud does. */
-interface Known {
+/** A job in the hands of this window. */
+interface Own extends Known {
   /** By `performance.now()`: until then the job is in hand, or the cloud is to say what has become of it. */
   restsUntil: number;
-  /** The id of a claim that may have arrived, whatever the cloud answered. */
-  claimId?: string;
-  /** The id of the claim by which a window that has gone had the ticket, and had not begun to print it. */
-  leftClaimId?: string | undefined;
-  /**
-   * "out" from when the ticket goes to the printer. One that has "failed" nobody else has: another try needs no cloud. Of one
-   * that the device had "left" half done when it went off, the cloud has still to hear.
-   */
-  paper?: "out" | "failed" | "left";
-  /** The job to print once more, as somebody has seen to its printer. */
+  /** The job, where it is wanted once more: it has failed, and is among the open ones no longer. */
   again?: Job;
   /** Its claim has failed: what was asked for after it may come out before it. */
   isOvertaken?: boolean;
@@ -82,22 +81,21 @@ interface Known {
  * jobs once more: something that one of them waited for may be known now.
  */
 export function consumeJobs(policy: JobPolicy): Consumer {
-  let look = () => {};
-  let isAtWork = false;
+  /** In the window that prints. */
+  let atWork: { look(): void } | undefined;
   /**
    * Tickets are asked for once more one after the other: else the kitchen reads that a dish is taken back, and then that
    * somebody wants it.
    */
   let lastOpening = Promise.resolve();
-  const known = new Map<string, Known>();
-  const knownOf = ({ id }: Job): Known => {
+  const known = new Map<string, Own>();
+  const ownOf = ({ id }: Job): Own => {
     const own = known.get(id) ?? { restsUntil: 0 };
     known.set(id, own);
     return own;
   };
   const end = inOneWindow(`print-jobs:${policy.deviceId}`, () => {
     let jobs: readonly Job[] = [];
-    isAtWork = true;
     /**
      * Each printer prints one ticket after the other, in their order. The next one is claimed meanwhile, and no other: a power
      * cut leaves no more than these two in doubt.
@@ -115,22 +113,15 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       leaveClaims(policy.deviceId, waiting);
     };
     addEventListener("pagehide", leave);
-    look = () => {
+    const look = () => {
       const again = [...known.values()].flatMap((own) => own.again ?? []);
       for (const job of [...again, ...jobs])
-        if (knownOf(job).restsUntil <= performance.now()) void take(job, knownOf(job));
+        if (ownOf(job).restsUntil <= performance.now()) void take(job, ownOf(job));
     };
-    const take = async (job: Job, own: Known) => {
-      const step = own.again
-        ? "print"
-        : nextStep(job, {
-            deviceId: policy.deviceId,
-            isMine: isPrintable(job) && policy.takes(job),
-            claimId: isLeft(job, own) ? job.claimId : own.claimId,
-            now: currentTime(),
-            isTimeKnown: !wasClockMoved(),
-          });
-      if (step === "nothing") return;
+    atWork = { look };
+    const take = async (job: Job, own: Own) => {
+      const step = own.again ? "print" : policy.stateOf(job, own);
+      if (step !== "print" && step !== "tooOld" && step !== "brokenOff") return;
       const printer = placeOf(job);
       if (step === "print" && claiming.has(printer)) return;
       own.restsUntil = Infinity;
@@ -139,7 +130,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         if (step === "print") {
           const outcome = await printInTurn(job, { own, printer });
           if (outcome) await finish(job, outcome, own.again !== undefined);
-        } else if (step === "end as too old") {
+        } else if (step === "tooOld") {
           const hours = Math.min(12, Math.floor(ageOf(job, currentTime()) / HOUR));
           await giveUp(job, `Nobody printed it within ${hours} hours.`);
         } else {
@@ -159,10 +150,10 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         own.isOvertaken = true;
       }
       // what this window has printed itself, it need not ask the cloud about
-      if (!own.paper || own.paper === "left") own.restsUntil = performance.now() + pause;
+      if (own.paper !== "out" && own.paper !== "failed") own.restsUntil = performance.now() + pause;
     };
     /** Answers nothing where another device has the ticket. */
-    const printInTurn = async (job: Job, { own, printer }: { own: Known; printer: string }) => {
+    const printInTurn = async (job: Job, { own, printer }: { own: Own; printer: string }) => {
       claiming.add(printer);
       let outcome: Promise<Outcome> | undefined;
       try {
@@ -184,7 +175,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       jobs = found;
       look();
     }, policy);
-    const timer = setInterval(() => look(), LOOK_AGAIN);
+    const timer = setInterval(look, LOOK_AGAIN);
     return () => {
       endFollowing();
       clearInterval(timer);
@@ -192,22 +183,22 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     };
   });
   return {
-    look: () => look(),
-    hasPrinted: (job) => Boolean(knownOf(job).paper ?? knownOf(job).again),
-    isAtWork: () => isAtWork,
+    look: () => atWork?.look(),
+    knownOf: ownOf,
+    isAtWork: () => atWork !== undefined,
     async printAgain(job, isWanted = true) {
       if (!isWanted) {
         known.set(job.id, { paper: "out", restsUntil: Infinity });
         note(job, (marks) => ({ status: "done", ...outcomeGone(marks) }));
         return;
       }
-      const { paper, again } = knownOf(job);
+      const { paper } = ownOf(job);
       if (paper === "failed" || paper === "left") {
-        known.set(job.id, { again: job, restsUntil: 0 });
-        look();
+        known.set(job.id, { paper: "wanted", again: job, restsUntil: 0 });
+        atWork?.look();
       }
       // the ticket failed before this window was loaded, or elsewhere
-      else if (!paper && !again) {
+      else if (!paper) {
         const opening = lastOpening.then(() => openAgain(job, policy.deviceId));
         lastOpening = opening;
         // where one request does not get through, those behind it wait, too, until somebody taps again
@@ -238,8 +229,6 @@ function placeOf(job: Job): string {
   return printer?.id ?? (kv2PrinterIdFromJob(job) || wordOf(job.profileId));
 }
 
-const isPrintable = ({ kind }: Job) => ["kitchen_ticket", "order_receipt"].includes(wordOf(kind));
-
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
 type Outcome = Pick<PrintJob, "status" | "error" | "result">;
@@ -247,7 +236,7 @@ type Outcome = Pick<PrintJob, "status" | "error" | "result">;
 /** Prints what is still wanted of a ticket, and answers what the cloud is to hear. */
 async function printJob(
   wanted: Job | undefined,
-  { job, policy, own }: { job: Job; policy: JobPolicy; own: Known },
+  { job, policy, own }: { job: Job; policy: JobPolicy; own: Own },
 ): Promise<Outcome> {
   own.paper = "out";
   const print = async () => {
@@ -276,11 +265,11 @@ async function printJob(
   return { status: "error", error, result: plain };
 }
 
-const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: Known) =>
+const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: Own) =>
   claimId !== undefined && claimId === leftClaimId;
 
 /** Claims a job: one device alone gets it, however many see it at once. */
-function claim(job: Job, deviceId: string, own: Known): Promise<boolean> {
+function claim(job: Job, deviceId: string, own: Own): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
@@ -373,11 +362,11 @@ function finish(job: Job, outcome: Outcome, isAgain: boolean): Promise<void> {
 }
 
 /** What has just failed here, or was claimed and has still to come out, the cloud takes for one that is printing. */
-const isOut = ({ fields }: CloudRecord, own?: Known) =>
+const isOut = ({ fields }: CloudRecord, own?: Own) =>
   own?.paper ? own.paper !== "failed" : !own?.claimId || own.claimId !== fields.claimId;
 
 /** The other tickets of its order, for one that may come out after them. */
-async function readOthers(job: Job, { isOvertaken }: Known): Promise<CloudRecord[]> {
+async function readOthers(job: Job, { isOvertaken }: Own): Promise<CloudRecord[]> {
   const { requestedAt, orderId, orderPayload } = job;
   const isLate = isOvertaken || ageOf({ requestedAt }, currentTime()) > LATE;
   if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return [];

@@ -5,7 +5,7 @@ import type { PrintedOrder } from "../../printing/rules/order";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { type PrintResult, printFailure } from "../../printing/rules/result";
 import { isPanelRoutedJob, normalizeRouteId } from "../rules/job";
-import { consumeJobs, type JobPolicy } from "./consumer";
+import { consumeJobs, type JobPolicy, openState } from "./consumer";
 
 /** A kitchen device prints the receipts of counters that have no printer. */
 export function startKitchenPanelPrintJobs(
@@ -15,7 +15,7 @@ export function startKitchenPanelPrintJobs(
   const consumer = consumeJobs({
     ...news,
     deviceId,
-    takes: (job) => isPanelRoutedJob(job) && textOf(job.targetDeviceId) === deviceId,
+    stateOf: openState(deviceId, (job) => isPanelRoutedJob(job) && textOf(job.targetDeviceId) === deviceId),
     print: (order, { profileId }) => {
       const route = normalizeRouteId(profileId);
       return printCopies(route, () => printInKitchen(order, route));

@@ -721,24 +721,24 @@ const at = (day: number, hour: number, minute = 0) => new Date(2026, 0, day, hou
 const claimed = { status: "printing", claimedByDeviceId: "till", claimId: "now", claimedAt: NOW };
 test.each([
   ["waits for this till", {}, {}, "print"],
-  ["waits for another one", {}, { isMine: false }, "nothing"],
-  ["is in another one's hands", { claimedByDeviceId: "bar" }, {}, "nothing"],
+  ["waits for another one", {}, { isMine: false }, undefined],
+  ["is in another one's hands", { claimedByDeviceId: "bar" }, {}, undefined],
   ["was claimed, and the answer got lost", claimed, { claimId: "now" }, "print"],
-  ["is in the hands of another browser that is this till, too", claimed, {}, "nothing"],
-  ["was left by a power cut", { ...claimed, claimedAt: NOW - 2 * MINUTE }, {}, "end as broken off"],
-  ["waits since 6 AM", { requestedAt: at(18, 6) }, { now: at(18, 19) }, "end as too old"],
-  ["waits since last night", { requestedAt: at(17, 23) }, { now: at(18, 9) }, "end as too old"],
+  ["is in the hands of another browser that is this till, too", claimed, {}, undefined],
+  ["was left by a power cut", { ...claimed, claimedAt: NOW - 2 * MINUTE }, {}, "brokenOff"],
+  ["waits since 6 AM", { requestedAt: at(18, 6) }, { now: at(18, 19) }, "tooOld"],
+  ["waits since last night", { requestedAt: at(17, 23) }, { now: at(18, 9) }, "tooOld"],
   ["was asked for right before midnight", { requestedAt: at(17, 23, 50) }, { now: at(18, 0, 20) }, "print"],
-  ["seems to, as the date has jumped", { requestedAt: NOW - 13 * HOUR }, { isTimeKnown: false }, "nothing"],
+  ["seems to, as the date has jumped", { requestedAt: NOW - 13 * HOUR }, { isTimeKnown: false }, "settled"],
   [
     "seems to be left, as the date has jumped",
     { ...claimed, claimedAt: NOW - HOUR },
     { isTimeKnown: false },
-    "nothing",
+    undefined,
   ],
 ])("a ticket that %s", (_, job, stand, step) => {
-  const waiting = { status: "pending", requestedAt: NOW, ...job } as PrintJob;
-  const till = { deviceId: "till", isMine: true, now: NOW, isTimeKnown: true, ...stand };
+  const waiting = { kind: "kitchen_ticket", status: "pending", requestedAt: NOW, ...job } as PrintJob;
+  const till = { id: "till", isMine: true, now: NOW, isTimeKnown: true, ...stand };
   expect(nextStep(waiting, till)).toBe(step);
 });
 

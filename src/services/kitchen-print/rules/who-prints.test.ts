@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { HOUR, MINUTE } from "../../../base/time";
 import { NO_BINDINGS, sanitizeBindings } from "./bindings";
 import { sanitizePrinters, withNews } from "./printers";
-import { type Counter, canPrint, canTakeOver, gapsIn, printersFor, whoPrints } from "./who-prints";
+import { type Counter, canPrint, gapsIn, printersFor, whoPrints } from "./who-prints";
 
 const NOW = new Date(2026, 0, 18, 20).getTime();
 const SEVEN = new Date(2026, 0, 18, 19, 10).getTime();
@@ -184,13 +184,7 @@ test("a ticket of a printer that was deleted waits until its dishes go elsewhere
   expect(idsFor({ ...job, orderPayload: { items, __kitchenMain: true } } as typeof job)).toEqual(["main"]);
 });
 
-test("what waits at a dead till another one can print, if it reaches the printer", () => {
-  const [fresh, back] = [till("new"), till("back", [main, bar])].map(({ bindings }) => bindings);
+test("asked for a ticket, a till prints what it can reach", () => {
   const jobs = [{ kv2PrinterId: "grill" }, { kv2PrinterId: "bar" }];
-  expect(jobs.map((job) => [fresh, back].map((own) => canTakeOver(job, printers, own)))).toEqual([
-    [true, true],
-    [false, true],
-  ]);
-  // asked for it, a till prints what it can reach
   expect(jobs.map((job) => canPrint(job, printers, till("front", [main]).bindings))).toEqual([true, false]);
 });

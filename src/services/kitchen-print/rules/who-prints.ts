@@ -98,7 +98,7 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
  * The tills that can be asked for what was not ticked there. One whose print service never answered may be a tablet that only
  * takes orders: it is asked while no other one is on.
  */
-function tillsThatPrint(tills: readonly Counter[]): readonly Counter[] {
+export function tillsThatPrint(tills: readonly Counter[]): readonly Counter[] {
   const proven = tills.filter(({ hasPrintService }) => hasPrintService);
   return proven.some(({ isOff }) => !isOff) ? proven : tills;
 }
@@ -200,20 +200,25 @@ export function printsUnasked(
   return canPrint(job, printers, own) && printersFor(job, printers).every(isChosen);
 }
 
-/** Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there. */
-export function canTakeOver(
-  job: Partial<PrintJob>,
-  printers: readonly KitchenPrintV2Printer[],
-  own: PanelPrintV2DeviceConfig | undefined,
-): boolean {
-  const isTicked = ({ id }: Station) => own?.bindings.some((each) => each.enabled && each.printerId === id);
-  return stationsFor(job, printers).every((printer) => isTicked(printer) || isInNetwork(printer));
-}
-
 /** The printers for which a ticket waits, also where the branch has none for it any more. */
 export function stationsFor(job: Partial<PrintJob>, printers: readonly KitchenPrintV2Printer[]): Station[] {
   const found = printersFor(job, printers);
   return found.length > 0 ? found : [{ id: kv2PrinterIdFromJob(job) }];
+}
+
+/**
+ * Which counter prints a ticket that has failed or waits; nothing while that is not known. It stays with the one that was
+ * asked for it, unless that is off, or another one was set up for its printer since.
+ */
+export function counterFor(
+  job: Partial<PrintJob>,
+  printers: readonly KitchenPrintV2Printer[],
+  counters: readonly Counter[],
+): Counter | undefined {
+  const asked = counters.find(({ id }) => id === job.targetDeviceId);
+  if (kv2PrinterIdFromJob(job) === "") return asked;
+  const [station] = stationsFor(job, printers);
+  return station && whoPrints(station, asked ? [asked, ...counters] : counters).counter;
 }
 
 /** What the branch's kitchen has. */
