@@ -1,3 +1,4 @@
+import { FirebaseError } from "firebase/app";
 import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openRecords } from "../../../base/records";
@@ -150,6 +151,21 @@ test("what is changed in a window that is closed at once, another one sends", as
   other.close();
   const sentLater = () => vi.advanceTimersByTime(5 * SECOND) && sent;
   await waitFor(sentLater).toEqual(["here", "in the other window"]);
+});
+
+test("who saves again hears 'later' for as long as one change waits, though others have arrived", async () => {
+  const place = { branch: own.branch, viewId };
+  let unanswered = ["tea", "soup"];
+  const queue = createEditQueue<string>("some", {
+    title: "",
+    async send({ change }) {
+      if (unanswered.includes(change)) throw new FirebaseError("unavailable", "");
+    },
+    takeBack: async () => {},
+  });
+  const ends = [await queue.add(place, unanswered, () => {})];
+  for (unanswered of [["soup"], []]) ends.push(await queue.add(place, [], () => {}));
+  expect(ends).toEqual(["later", "later", "saved"]);
 });
 
 test("a change waits for the page's next start once the database kit has given up", async () => {
