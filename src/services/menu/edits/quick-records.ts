@@ -164,21 +164,24 @@ async function send(edit: Edit<Batch>): Promise<void> {
   throw new Error(`❌ The cloud refused ${joinNames(names)}. ${others} ${reason}`);
 }
 
+/** What the cloud has said to the try before. */
+type Answered = "nothing" | "one is gone" | "no right to the version";
+
 /** Answers what others have changed since, of a change that comes late. */
 async function sendBatch(edit: Edit<Batch>, isPart = false): Promise<string[]> {
-  const write = (isCareful: boolean, hasVersion: boolean) =>
+  const write = (answered: Answered) =>
     changeTogether(
-      (transaction) => writeBatch(transaction, edit, { isCareful, hasVersion, isPart }),
+      (transaction) => writeBatch(transaction, edit, { answered, isPart }),
       edit.change.changes.length > 20 ? LIMIT : undefined,
     );
   try {
-    return await write(false, true);
+    return await write("nothing");
   } catch (error) {
     const code = error instanceof FirebaseError ? error.code : "";
     // somebody has deleted one of them: the others are changed all the same
-    if (code === "not-found") return await write(true, true);
+    if (code === "not-found") return await write("one is gone");
     // an account may be allowed the menu, and not its version
-    if (code === "permission-denied") return await write(false, false);
+    if (code === "permission-denied") return await write("no right to the version");
     throw error;
   }
 }
@@ -186,22 +189,21 @@ async function sendBatch(edit: Edit<Batch>, isPart = false): Promise<string[]> {
 async function writeBatch(
   transaction: Transaction,
   edit: Edit<Batch>,
-  { isCareful, hasVersion, isPart }: { isCareful: boolean; hasVersion: boolean; isPart: boolean },
+  { answered, isPart }: { answered: Answered; isPart: boolean },
 ): Promise<string[]> {
-  const { place, device, number, isTried } = edit;
-  const { changes, isLast } = edit.change;
-  const { database } = getCloud();
-  const version = doc(database, quickMenuMetaPathFor(place));
+  const { place } = edit;
+  const { changes } = edit.change;
   const late = { isLate: isLate(edit) };
-  const isThere =
-    isTried && hasVersion && !isPart && hasEdit((await transaction.get(version)).get("lastEdits"), edit);
+  const hasVersion = answered !== "no right to the version";
+  // then the answer got lost; parts are noted nowhere
+  const isThere = hasVersion && !isPart && (await hasArrived(transaction, edit));
   if (isThere && !late.isLate) return [];
   const begins = await beginMenu(transaction, place);
+  const readsAll = answered === "one is gone" || late.isLate || changes.length === 1;
   const found = await Promise.all(
     changes.map(async (change) => {
-      const reference = doc(database, `${menuPathFor(place)}/${PATHS[change.kind]}/${change.id}`);
-      const isRead =
-        "to" in change && (isCareful || late.isLate || changes.length === 1 || needsStored(change));
+      const reference = doc(getCloud().database, `${menuPathFor(place)}/${PATHS[change.kind]}/${change.id}`);
+      const isRead = "to" in change && (readsAll || needsStored(change));
       return { change, reference, stored: isRead ? await transaction.get(reference) : undefined };
     }),
   );
@@ -210,7 +212,6 @@ async function writeBatch(
     const record = stored?.data();
     return late.isLate && record && isOvertaken(record, change) ? [nameOf(record, change.id)] : [];
   });
-  // the answer that told it got lost
   if (isThere) return overtaken;
   if (left.length === 0 && changes.length > 0) throw new Error("This was deleted on another device.");
   begins();
@@ -223,20 +224,27 @@ async function writeBatch(
       transaction.update(reference, Object.fromEntries(fields) as UpdateData<object>);
     }
   }
-  if (!hasVersion) return overtaken;
-  const now = currentTime();
-  transaction.set(
-    version,
-    {
-      menuVersion: now,
-      updatedAtMs: now,
-      updatedAt: serverTimestamp(),
-      changingUntilMs: isLast ? 0 : now + WAITED_FOR,
-      ...(!isPart && { lastEdits: { [device]: number } }),
-    },
-    { merge: true },
-  );
+  if (hasVersion) writeVersion(transaction, edit, isPart);
   return overtaken;
+}
+
+const versionOf = ({ place }: Edit<Batch>) => doc(getCloud().database, quickMenuMetaPathFor(place));
+
+async function hasArrived(transaction: Transaction, edit: Edit<Batch>): Promise<boolean> {
+  return edit.isTried === true && hasEdit((await transaction.get(versionOf(edit))).get("lastEdits"), edit);
+}
+
+/** By which other tills hear that the menu has changed. */
+function writeVersion(transaction: Transaction, edit: Edit<Batch>, isPart: boolean): void {
+  const now = currentTime();
+  const version = {
+    menuVersion: now,
+    updatedAtMs: now,
+    updatedAt: serverTimestamp(),
+    changingUntilMs: edit.change.isLast ? 0 : now + WAITED_FOR,
+    ...(!isPart && { lastEdits: { [edit.device]: edit.number } }),
+  };
+  transaction.set(versionOf(edit), version, { merge: true });
 }
 
 /** With the price that guests pay. */
