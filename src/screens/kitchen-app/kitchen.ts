@@ -6,7 +6,7 @@ import { DAY, HOUR, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
-import { followRecords } from "../../services/cloud/follow";
+import { followQuery, followRecords } from "../../services/cloud/follow";
 import { readMatches } from "../../services/cloud/records";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { readCounters } from "../../services/kitchen-print/counters";
@@ -274,6 +274,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   followKitchenPrinters(branch);
   kitchenPrintersChanged.listen(lookInTurn);
   addEventListener("online", lookInTurn);
+  // the next order may come right after a counter was logged out
+  followQuery(branchCollection("devices"), readCountersAnew, (error) =>
+    console.warn("[KITCHEN] The counters are looked at now and then:", messageOf(error)),
+  );
   setInterval(async () => {
     const isOver = beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime();
     // nobody reloads the page, and each day more would make it slow

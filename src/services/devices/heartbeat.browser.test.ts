@@ -4,7 +4,7 @@ import { writeText } from "../../base/store";
 import { MINUTE } from "../../base/time";
 import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
-import { isDeviceAtWork, isSilentDevice, runtimeApp, sendHeartbeat } from "./heartbeat";
+import { isDeviceAtWork, isSilentDevice, noteLoggedOut, runtimeApp, sendHeartbeat } from "./heartbeat";
 
 test("the device's document says what runs on it, and a deleted device stays deleted", async () => {
   const { branch, cloud, uid } = await signInForTest();
@@ -30,6 +30,15 @@ test("the device's document says what runs on it, and a deleted device stays del
     runtimeOrigin: location.origin,
     runtimeLastSeenAt: expect.anything(),
   });
+
+  const states = async () => {
+    const stored = (await getDocFromServer(device)).data()!;
+    return [isDeviceAtWork(stored, Date.now()), isSilentDevice(stored, Date.now())];
+  };
+  await noteLoggedOut();
+  expect(await states(), "nobody waits for a device that was logged out").toEqual([false, true]);
+  await sendHeartbeat("/zuriz-ivere.html");
+  expect(await states(), "somebody has logged in there again").toEqual([true, false]);
 
   await deleteDoc(device);
   await expect(sendHeartbeat("/zuriz-ivere.html")).rejects.toThrow();

@@ -1,9 +1,11 @@
 import { serverTimestamp } from "firebase/firestore";
-import { firstText, textOf, wordOf } from "../../base/text";
+import { firstText, messageOf, textOf, wordOf } from "../../base/text";
 import { MINUTE, readTime, SECOND } from "../../base/time";
-import { findRestaurantContext } from "../identity/context";
+import { branchCollection } from "../cloud/branch";
+import { findHomeBranch, findRestaurantContext } from "../identity/context";
 import { type DesktopApp, detectHost } from "../platform/host";
 import { getDeviceType, getStoredDeviceId } from "./binding";
+import { isOtherComputer } from "./other-computer";
 import { updateDevice } from "./registry";
 import { getCurrentPageType } from "./rules/page-types";
 
@@ -32,17 +34,42 @@ export function startHeartbeat(): void {
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
 }
 
-/** One that has long not told of itself. Somebody may have opened it just to have a look. */
-export function isSilentDevice(
-  { runtimeLastSeenAt, createdAt }: Record<string, unknown>,
-  now: number,
-): boolean {
-  return now - (readTime(runtimeLastSeenAt) ?? readTime(createdAt) ?? now) > 3 * HEARTBEAT_INTERVAL_MS;
+/** One that was logged out, or has long not told of itself. Somebody may have opened it just to have a look. */
+export function isSilentDevice(device: Record<string, unknown>, now: number): boolean {
+  const seenAt = readTime(device.runtimeLastSeenAt) ?? readTime(device.createdAt) ?? now;
+  return isLoggedOut(device) || now - seenAt > 3 * HEARTBEAT_INTERVAL_MS;
 }
 
 /** One that has told of itself since it should have last. */
-export function isDeviceAtWork({ runtimeLastSeenAt }: Record<string, unknown>, now: number): boolean {
-  return now - (readTime(runtimeLastSeenAt) ?? 0) < HEARTBEAT_INTERVAL_MS + MINUTE;
+export function isDeviceAtWork(device: Record<string, unknown>, now: number): boolean {
+  const seenAt = readTime(device.runtimeLastSeenAt) ?? 0;
+  return !isLoggedOut(device) && now - seenAt < HEARTBEAT_INTERVAL_MS + MINUTE;
+}
+
+/** Until it tells of itself again. */
+const isLoggedOut = ({ loggedOutAt, runtimeLastSeenAt }: Record<string, unknown>) =>
+  (readTime(loggedOutAt) ?? 0) > (readTime(runtimeLastSeenAt) ?? 0);
+
+/**
+ * Before somebody logs the device out: the kitchen would go on sending it tickets. Told later this would be wrong, so it is
+ * now or never.
+ */
+export async function noteLoggedOut(): Promise<void> {
+  const deviceId = getStoredDeviceId();
+  if (deviceId === "" || isOtherComputer()) return;
+  try {
+    const [{ changeRecords, recordAt }, { serverTimestamp }] = await Promise.all([
+      import("../cloud/records"),
+      import("firebase/firestore/lite"),
+    ]);
+    const device = recordAt(`${branchCollection("devices", findHomeBranch()).path}/${deviceId}`);
+    await changeRecords(
+      async (transaction) => void transaction.update(device, { loggedOutAt: serverTimestamp() }),
+      2 * SECOND,
+    );
+  } catch (error) {
+    console.warn("[DEVICE] The kitchen hears later that this device is off:", messageOf(error));
+  }
 }
 
 /** Does nothing before the device is set up, and fails for one that has been deleted meanwhile. */

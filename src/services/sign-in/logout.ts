@@ -12,6 +12,7 @@ import { areWritesSaved } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { hasUnsentWrites } from "../cloud/copy";
 import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
+import { noteLoggedOut } from "../devices/heartbeat";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
 import { forgetLentDevice } from "../devices/settings-device";
 import {
@@ -63,7 +64,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     // without it nobody is signed out, as the ledger would stay behind
     const { forgetLedger } = await loadLedger();
     // the database's own copy goes only when nothing waits in it
-    const isSaved = await areWritesSaved();
+    const [isSaved] = await Promise.all([areWritesSaved(), noteLoggedOut()]);
     // after that the cloud takes nothing from this sign-in
     await closeRestaurant();
     await signOut(auth);
