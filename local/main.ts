@@ -27,9 +27,10 @@ const OPTIONS = {
   "owner-pin": { type: "boolean" },
   restaurant: { type: "string" },
   branch: { type: "string" },
+  port: { type: "string" },
+  data: { type: "string" },
 } as const;
 const pagesDir = resolve(import.meta.dirname, "../pages");
-const dataDir = resolve(process.env.DATA_DIR || "data");
 
 // the terminal may have been closed since: a word to nobody must not end the restaurant's cloud
 for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
@@ -42,12 +43,11 @@ try {
 }
 
 async function start(): Promise<void> {
-  const port = readPort();
   const options = readOptions();
   const file = readSettingsFile(resolve("settings.json"));
   if (file.firebase && options.opening)
     throw new Error("settings.json names a cloud project: restaurants are made there, not on this machine.");
-  const system = file.firebase ? await startPages(port, file) : await startCloud(port, file, options);
+  const system = file.firebase ? await startPages(options.port, file) : await startCloud(file, options);
   const printing = await startPrintService({
     isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),
   });
@@ -89,16 +89,16 @@ async function startPages(port: number, settings: SettingsFile) {
   return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
 }
 
-async function startCloud(port: number, settings: SettingsFile, options: Options) {
+async function startCloud(settings: SettingsFile, options: Options) {
+  const { opening, switches, port, dataDir } = options;
   try {
     // the key that signs all sign-ins lies in it, which others who use this machine must not read
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
     accessSync(dataDir, constants.W_OK);
   } catch {
-    const hint = "Choose another one: DATA_DIR=/path/to/folder npm start";
+    const hint = "Choose another one: npm start -- --data /path/to/folder";
     throw new Error(`The data folder ${dataDir} cannot be written. ${hint}`);
   }
-  const { opening, switches } = options;
   let isNew = false;
   const fill = async (database: Database) => {
     isNew = true;
@@ -114,7 +114,7 @@ async function startCloud(port: number, settings: SettingsFile, options: Options
     ...clockNotes(local.database),
     ...(await addressNotes(local.database, local.port)),
     ...ownNotes(local.database, settings),
-    ...(await demoNotes(local.database)),
+    ...(await demoNotes(local.database, settings)),
     ...(everyBranch(local.database).some((branch) => !hasOwner(local.database, branch))
       ? [`  new branch's PIN: ${local.settings.bootstrapPin}, until its boss has one`]
       : []),
@@ -165,18 +165,22 @@ async function addressNotes(database: Database, port: number): Promise<string[]>
   ];
 }
 
-function ownNotes(database: Database, { password }: SettingsFile): string[] {
-  const its = password ? "password as in settings.json" : "password as shown when it was made";
-  return everyAccount(database)
-    .filter(({ uid }) => ACCOUNTS.every((demo) => demo.uid !== uid))
-    .map(({ email }) => `  sign in:          ${email}, ${its}`);
+/** A data folder that has moved may have left the file behind whose password it has. */
+function passwordNote({ password }: SettingsFile): string {
+  return password ? "as in settings.json" : "as last set in settings.json, or as shown when it was made";
 }
 
-async function demoNotes(database: Database): Promise<string[]> {
+function ownNotes(database: Database, settings: SettingsFile): string[] {
+  return everyAccount(database)
+    .filter(({ uid }) => ACCOUNTS.every((demo) => demo.uid !== uid))
+    .map(({ email }) => `  sign in:          ${email}, password ${passwordNote(settings)}`);
+}
+
+async function demoNotes(database: Database, settings: SettingsFile): Promise<string[]> {
   if (!findAccount(database, OWNER.uid)) return [];
   const isOpenToAll = await isPassword(database, OWNER.uid, PASSWORD);
   return [
-    `  sign in:          ${OWNER.email}, password ${isOpenToAll ? PASSWORD : "as in settings.json"}, PIN ${EMPLOYEES[0]?.pin}`,
+    `  sign in:          ${OWNER.email}, password ${isOpenToAll ? PASSWORD : passwordNote(settings)}, PIN ${EMPLOYEES[0]?.pin}`,
     "                    (more accounts and PINs: local/demo/README.md)",
     ...(isOpenToAll
       ? ['  Everybody on this network can sign in so, until settings.json has your own { "password": "…" }']
@@ -193,18 +197,23 @@ interface Options {
   switches: boolean;
   ownerPin: boolean;
   opening: Opening | undefined;
+  port: number;
+  dataDir: string;
 }
 
 function readOptions(): Options {
   const { values, positionals } = parseOptions();
   const { faults: switches = false, "owner-pin": ownerPin = false, restaurant, branch } = values;
+  const port = readPort(values.port || process.env.PORT || DEFAULT_PORT);
+  const dataDir = resolve(values.data || process.env.DATA_DIR || "data");
+  const options = { switches, ownerPin, port, dataDir };
   const what = branch === undefined ? "restaurant" : "branch";
   // a name without quotation marks comes word by word
   const words = [restaurant ?? [], branch ?? [], positionals].flat().join(" ");
-  if (words === "") return { switches, ownerPin, opening: undefined };
+  if (words === "") return { ...options, opening: undefined };
   const [, name, email] = /^(.*\S) +(\S+@\S+)$/.exec(words) ?? [];
   if (name && email && !(restaurant && branch))
-    return { switches, ownerPin, opening: { what, place: { name, email } } };
+    return { ...options, opening: { what, place: { name, email } } };
   const example = `npm start -- --${what} "Blue Door Cafe" ana@bluedoor.example`;
   throw new Error(`A ${what} needs a name, and the e-mail address of its account behind it:\n${example}`);
 }
@@ -214,22 +223,21 @@ function parseOptions() {
     return parseArgs({ options: OPTIONS, allowPositionals: true });
   } catch {
     const known = Object.keys(OPTIONS).map((name) => `--${name}`);
-    throw new Error(`It can be started with ${joinNames(known)}. README.md says how.`);
+    throw new Error(`It can be started with ${joinNames(known, known.length)}. README.md says how.`);
   }
 }
 
-function readPort(): number {
-  const text = process.env.PORT || DEFAULT_PORT;
+function readPort(text: string): number {
   const port = Number(text);
   if (/^\d+$/.test(text) && port < 65_536) return port;
-  throw new Error(`PORT is "${text}", but a port is a number up to 65535.`);
+  throw new Error(`The port is "${text}", but a port is a number up to 65535.`);
 }
 
 function sentenceFor(error: unknown): string {
-  const { code, syscall } = error as NodeJS.ErrnoException;
+  const { code, syscall, port } = error as NodeJS.ErrnoException & { port?: number };
   if (syscall === "listen") {
     const reason = code === "EADDRINUSE" ? "is taken by another program" : "cannot be used";
-    return `Port ${process.env.PORT || DEFAULT_PORT} ${reason}. Choose another one: PORT=8090 npm start`;
+    return `Port ${port} ${reason}. Choose another one: npm start -- --port 8090`;
   }
   return messageOf(error);
 }

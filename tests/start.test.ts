@@ -13,10 +13,9 @@ const root = resolve(import.meta.dirname, "..");
 
 /** The program behind `npm start`, once it has said all that it says. */
 async function start(dataDir: string, ...options: string[]) {
-  const env = { ...process.env, PORT: "0", DATA_DIR: dataDir };
-  const program = spawn(process.execPath, ["dist/local/main.js", ...options], {
+  const program = spawn(process.execPath, ["dist/local/main.js", "--data", dataDir, ...options], {
     cwd: root,
-    env,
+    env: { ...process.env, PORT: "0" },
     stdio: ["ignore", "pipe", "pipe"],
   });
   let said = "";

@@ -21,6 +21,7 @@ test.each([
   ["no end", '{\n  "hostedHosts": ["a"', "line 2: , is missing before the end"],
   ["an unknown name", '{\n\n  "bootstrapPIN": "1"\n}', 'line 3: There is no setting "bootstrapPIN"'],
   ["a wrong kind", '{\n  "bootstrapPin": 1234\n}', 'line 2: "bootstrapPin" must be: text'],
+  ["an address", '{\n  "hostedHosts": ["b", "https://a.b"]\n}', 'line 2: "hostedHosts" takes bare names'],
   ["a short password", '{\n  "password": "1234"\n}', 'line 2: "password" needs at least 8'],
   [
     "an empty key",

@@ -65,6 +65,14 @@ function check(file: Located): void {
     }
     const wanted = KINDS[name as keyof SettingsFile];
     if (kindOf(field.value) !== wanted) throw new LineError(field.line, `"${name}" must be: ${wanted}.`);
+    const hosts = name === "hostedHosts" ? (field.value as string[]) : [];
+    const wrong = hosts.find((host) => !isBareName(host));
+    if (wrong !== undefined) {
+      throw new LineError(
+        field.line,
+        `"hostedHosts" takes bare names, like "pos.example.com", and not "${wrong}".`,
+      );
+    }
     const length = String(field.value).length;
     if (name === "password" && (length < 8 || length > LONGEST_SECRET)) {
       throw new LineError(
@@ -84,6 +92,11 @@ function check(file: Located): void {
       );
     }
   }
+}
+
+/** As browsers tell it: what also names a port, a page or "https://" would never be found. */
+function isBareName(host: string): boolean {
+  return URL.canParse(`http://${host}`) && new URL(`http://${host}`).hostname === host;
 }
 
 function kindOf(value: unknown): Kind | undefined {
