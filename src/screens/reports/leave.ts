@@ -1,5 +1,7 @@
 import { isForGuests } from "../../services/devices/binding";
 import { BESIDE, findOpeningPage } from "../../services/frames/open-page";
+import { isPageServed } from "../../services/platform/served";
+import { showToast } from "../../ui/overlays/toast";
 
 const isBeside = new URLSearchParams(location.search).has(BESIDE);
 
@@ -9,7 +11,9 @@ const page = findOpeningPage() ?? (isForGuests() ? "new-panel.html" : undefined)
 export const hasWayBack = parent === window && (isBeside || page !== undefined);
 
 /** Back to the screen that opened the reports. The browser's own Back leads no guest here again. */
-export function leaveReports(): void {
+export async function leaveReports(): Promise<void> {
   if (isBeside) close();
-  if (!closed && page) location.replace(page);
+  if (closed || !page) return;
+  if (await isPageServed()) location.replace(page);
+  else showToast("There is no connection, so this page stays. Tap Back again in a moment.", "error");
 }

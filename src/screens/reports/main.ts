@@ -75,7 +75,9 @@ startSignIn({
     if (isFramed) return;
     void openReports(readDays(Object.fromEntries(new URLSearchParams(location.search))));
     whenUntouched(2 * MINUTE, () => {
-      if (isForGuests()) leaveReports();
+      if (!isForGuests()) return undefined;
+      hideReports();
+      void leaveReports();
       return undefined;
     });
   },

@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
+import { mayLoadPage } from "../../../services/platform/served";
 import { type Button, button } from "../../../ui/controls/button";
 import { logOut } from "../header/log-out";
 import { getState } from "../state";
@@ -32,7 +33,7 @@ export const SECTIONS: readonly Section[] = [
   { title: "Tax Rate", open: taxSection },
   {
     title: "Reports",
-    open: leadingTo({ label: "Open Reports", onTap: () => location.replace("reports.html") }),
+    open: leadingTo({ label: "Open Reports", onTap: () => showPage("reports.html") }),
   },
   {
     title: "Views",
@@ -123,7 +124,11 @@ function leadingTo(way: Button): OpenSection {
 /** A guest may stand here, and the page behind it asks nobody who he is. */
 async function openKitchenGroups(): Promise<void> {
   const note = { reason: "Kitchen Optional Groups", action: "modeChange" };
-  if (await psRequirePin("modeChange", note)) location.replace("kitchen-optional-groups.html");
+  if (await psRequirePin("modeChange", note)) await showPage("kitchen-optional-groups.html");
+}
+
+async function showPage(page: string): Promise<void> {
+  if (await mayLoadPage()) location.replace(page);
 }
 
 /** The main restaurant's kitchen keeps its own order. */
