@@ -35,7 +35,10 @@ test("two tills raise one dish and the order is paid: whoever was refused hears 
   const wanted = [line("Soup", 2), line("Pie", 1, "hot"), line("Tea", 3)];
   queueEdit({ orderId: id, startItems, items: wanted, ...said });
   await getEditOutbox().flush();
+  // and of nothing twice
   await expect
     .poll(() => document.querySelector(".warning-banner")?.textContent)
-    .toContain("It was: 2 Soup, hot on Pie. Tea was changed meanwhile: it is 3 now. Not saved: 1 more.");
+    .toMatch(
+      /It was: 2 Soup, hot on Pie\. Tea was changed meanwhile: it is 3 now\. Not saved: 1 more\.(?! Not saved)/,
+    );
 });
