@@ -1,5 +1,6 @@
-import { beforeAll, expect, test } from "vitest";
-import { findOrder, showOrders, showPastOrders } from "../../../services/counter/orders";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { DAY, HOUR, startOfDay } from "../../../base/time";
+import { findOrder, ordersChanged, showOrders, showPastOrders } from "../../../services/counter/orders";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import { type TodayOrderRow, TodayOrdersStore } from "../../../services/orders/today";
 import { chooseDays } from "../board/view";
@@ -90,4 +91,23 @@ test("a card that was just tapped stays selected when a screen reports its order
   chooseOrder(store.find({ orderId: "P2" })!);
   selectUnlessTapped({ orderId: "M" });
   expect(selected()).toBe("P2");
+});
+
+test("midnight takes the selected order, and puts none in its place that nobody has chosen", () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const take = (id: string, order: OrderRow = {}) =>
+    store.upsertLocalOrder({ id, createdAtClient: Date.now(), items: [{ name: "Soup" }], ...order });
+  // other news can come before the board begins the new day
+  for (const hear of [() => store.ensureCurrentDay(), () => ordersChanged.emit()]) {
+    const tomorrow = startOfDay(Date.now() + DAY) + HOUR;
+    take("loc_sid", { scheduledFor: tomorrow + 17 * HOUR });
+    take("loc_dee");
+    selectOrder(store.find({ orderId: "loc_dee" }));
+    vi.setSystemTime(tomorrow);
+    hear();
+    expect(selected()).toBeUndefined();
+    take("loc_next");
+    expect(selected()).toBeUndefined();
+  }
 });
