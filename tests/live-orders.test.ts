@@ -182,8 +182,12 @@ test("an order that nobody has deleted goes once somebody has read that the clou
   await till.getByText("1 order of this counter is missing in the cloud").waitFor();
   await reload(till);
   await order(till, "Ann").waitFor();
+  await till.getByRole("button", { name: "Show them" }).waitFor();
+  // whether it is there again, a silent cloud does not say
+  cloud.switches.set({ connection: "silent" });
   await till.getByRole("button", { name: "Show them" }).click();
   await till.getByText("Cash $0.00, card $0.00, not paid $10.80.").waitFor();
+  cloud.switches.set({});
   await till.getByRole("button", { name: "Later" }).click();
   // somebody takes money for it, which no cloud will record
   await order(till, "Ann").click();
@@ -197,6 +201,23 @@ test("an order that nobody has deleted goes once somebody has read that the clou
   await till.getByRole("button", { name: "Noted" }).click();
   await order(till, "Ann").waitFor({ state: "detached" });
   await till.getByText("missing in the cloud").waitFor({ state: "detached" });
+});
+
+test("an order that the cloud has again is not told as missing, and stays", async () => {
+  const till = await takeTill();
+  const [ann, ben] = [await placeElsewhere("Ann"), await placeElsewhere("Ben")];
+  for (const name of ["Ann", "Ben"]) await order(till, name).waitFor();
+  const { fields } = cloud.database.get(`branches/${restaurant.branch}/orders/${ann.orderId}`)!;
+  for (const { orderId } of [ann, ben])
+    await changeInCloud(orderId, (transaction, path) => transaction.delete(path));
+  await till.getByText("2 orders of this counter are missing in the cloud").waitFor();
+  // somebody puts the newer data back
+  await changeInCloud(ann.orderId, (transaction, path) => transaction.set(path, fields));
+  await till.getByRole("button", { name: "Show them" }).click();
+  await till.getByText("Cash $0.00, card $0.00, not paid $10.80.").waitFor();
+  await till.getByRole("button", { name: "Noted" }).click();
+  await order(till, "Ben").waitFor({ state: "detached" });
+  await order(till, "Ann").waitFor();
 });
 
 test("a payment that the cloud has lost is named", async () => {
