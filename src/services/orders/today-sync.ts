@@ -9,16 +9,14 @@ import {
 } from "firebase/firestore";
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
-import type { Cents } from "../../base/money";
 import { pause } from "../../base/pause";
 import { messageOf } from "../../base/text";
 import { dayKey, MINUTE, readTime, SECOND, startOfDay } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { fateOf } from "./find-in-cloud";
-import { moneyOf } from "./rules/money/money";
+import { type LostChanges, noteChanges } from "./lost-changes";
 import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
-import { stateOf } from "./rules/state";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
@@ -37,12 +35,6 @@ type TodaySyncEvent = { branchCode: string } & (
   | ({ event: "changes_lost" } & LostChanges)
   | { event: "refresh_failed"; reason: string; message: string }
 );
-
-export interface LostChanges {
-  payments: { orderId: string; cents: Cents }[];
-  /** Orders without such a payment that cost something else before, or were cancelled. */
-  changed: string[];
-}
 
 declare global {
   interface WindowEventMap {
@@ -144,9 +136,7 @@ export class TodayOrdersSync {
     const found: typeof this.found = finds.map(() => undefined);
     this.found = found;
     const unsure = new Set<Query>();
-    // after a copy of the cloud's data was put back
-    const isOlder = (copy: QueryDocumentSnapshot) =>
-      (readTime(copy.get("updatedAt")) ?? Infinity) < (this.versions.get(copy.id) ?? 0);
+    const isOlder = (copy: QueryDocumentSnapshot) => this.isOlder(copy.id, copy.get("updatedAt"));
     const hear = (find: Query, result: QuerySnapshot, reason: string): Promise<number> => {
       const { fromCache } = result.metadata;
       const changed = result.docChanges().filter(({ type }) => type !== "removed");
@@ -226,7 +216,10 @@ export class TodayOrdersSync {
         const orders = isLive ? this.withoutDoubtful(all) : all;
         const isNewest = isLive || origin === "read anew";
         if (origin === "read anew") this.forgetVersions(orders);
-        const findLost = this.noteKnown(isNewest ? orders : []);
+        const older = orders.flatMap(({ id = "", updatedAt }) =>
+          isNewest && this.isOlder(id, updatedAt) ? id : [],
+        );
+        const findLost = noteChanges(this.store, older);
         this.store.upsertFromCloudList(orders, { fromCache, ...(isNewest && { after: this.versions }) });
         if (!isLive && !fromCache)
           for (const { id = "", updatedAt } of orders)
@@ -278,26 +271,9 @@ export class TodayOrdersSync {
     }
   }
 
-  /** The function given back answers what is no more of those of them that are older than what was known. */
-  private noteKnown(orders: readonly OrderRow[]): () => LostChanges {
-    const look = (orderId: string) => {
-      const order = this.store.find({ orderId });
-      const { paid, total } = order ? moneyOf(order) : { paid: 0, total: 0 };
-      return { paid, bill: order && `${stateOf(order)} ${total}` };
-    };
-    const before = orders
-      .filter(({ id, updatedAt }) => (readTime(updatedAt) ?? Infinity) < (this.versions.get(id!) ?? 0))
-      .map(({ id }) => ({ orderId: id!, ...look(id!) }));
-    return () => {
-      const payments = before
-        .map(({ orderId, paid }) => ({ orderId, cents: paid - look(orderId).paid }))
-        .filter(({ cents }) => cents > 0);
-      const changed = before
-        .filter(({ orderId, bill }) => bill !== undefined && bill !== look(orderId).bill)
-        .map(({ orderId }) => orderId)
-        .filter((id) => payments.every(({ orderId }) => orderId !== id));
-      return { payments, changed };
-    };
+  /** Whether a version is older than the one that was there: an older copy of the cloud's data was put back. */
+  private isOlder(id: string, updatedAt: unknown): boolean {
+    return (readTime(updatedAt) ?? Infinity) < (this.versions.get(id) ?? 0);
   }
 
   /**
