@@ -722,6 +722,7 @@ const claimed = { status: "printing", claimedByDeviceId: "till", claimId: "now",
 test.each([
   ["waits for this till", {}, {}, "print"],
   ["waits for another one", {}, { isMine: false }, undefined],
+  ["nobody here can print", { kind: "label" }, {}, undefined],
   ["is in another one's hands", { claimedByDeviceId: "bar" }, {}, undefined],
   ["was claimed, and the answer got lost", claimed, { claimId: "now" }, "print"],
   ["is in the hands of another browser that is this till, too", claimed, {}, undefined],

@@ -69,6 +69,8 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["the window before it had", "print", claimed("here", SECOND), {}, { leftClaimId: "claim" }],
   ["another window of this till has it", "inHand", claimed("here", SECOND)],
   ["this till went off with it", "brokenOff", claimed("here", 2 * MINUTE)],
+  ["the cloud has still to hear of that", "brokenOff", claimed("here", 2 * MINUTE), {}, { paper: "left" }],
+  ["since then another till was asked", "settled", forBack, grillAt(), { paper: "left" }],
   ["it comes out right now", "settled", claimed("here", SECOND), {}, { claimId: "claim", paper: "out" }],
   ["another till has begun with it", "elsewhere", { ...forBack, ...claimed("back", MINUTE) }],
   ["and has not ended it", "mayBeOut+", { ...forBack, ...claimed("back", 3 * MINUTE) }],
@@ -81,6 +83,7 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["another one has", "settled", { ...receipt, requestedByDeviceId: "back" }],
 
   ["there was no paper", "failed+", failed("here")],
+  ["nobody knows the other tills yet", "failed+", failed("here"), { counters: [] }],
   ["there was none at the other till", "failed", { ...forBack, ...failed("back") }, grillAt()],
   ["the print service was slow", "mayBeOut+", failed("here", "Proxy timeout")],
   ["nobody knows why", "mayBeOut+", { ...failed("here"), result: undefined }],
@@ -95,6 +98,7 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
     failed("here", "Failed to fetch"),
     { isOtherComputer: true },
   ],
+  ["its print service was slow", "mayBeOut+", { ...forBack, ...failed("back", "GDI proxy timeout") }],
   ["this computer has failed itself", "failed+", failed("here", "Failed to fetch")],
   [
     "it came here before",

@@ -161,7 +161,8 @@ function isToPrint(job: PrintJob, till: Till, counter: Counter | undefined): boo
 function canTakeOver(job: PrintJob, { id, own, printers = [], counters, now }: Till): boolean {
   // another one has begun with it. After a start it would have said that it went off
   const isInHand = job.status === "printing" && now - (readTime(job.claimedAt) ?? 0) <= 2 * MINUTE;
-  const isProven = counters.length === 0 || tillsThatPrint(counters).some((each) => each.id === id);
+  const tills = counters.filter((each) => each.isTill || each.id === id);
+  const isProven = tills.length === 0 || tillsThatPrint(tills).some((each) => each.id === id);
   const isTicked = (printerId: string) =>
     own?.bindings.some((each) => each.enabled && each.printerId === printerId);
   const stations = stationsFor(job, printers);

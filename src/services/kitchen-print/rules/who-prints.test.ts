@@ -88,6 +88,12 @@ test.each([
     undefined,
   ],
   [
+    "any, where the one that can print is off",
+    [till("front", [main], { ...off, ...proven }), till("tablet")],
+    "tablet",
+    "tablet",
+  ],
+  [
     "the successor of a till that has died, also where a tablet is older",
     [till("dead", [], { ...off, ...proven }), till("tablet"), till("new", [], proven)],
     "new",
