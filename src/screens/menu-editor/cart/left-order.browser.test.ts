@@ -34,8 +34,13 @@ test.each([
   endAdminMode.fill(() => change({ isAdminMode: false }));
   change({ isAdminMode: true });
   void askText({ title: "Rename View" });
+  // as the tax rate's field saves
+  const save = vi.fn();
+  addEventListener("change", save);
   await userEvent.type(page.getByRole("textbox"), "Brun");
   vi.advanceTimersByTime(2 * MINUTE + SECOND);
+  removeEventListener("change", save);
+  expect(save).not.toHaveBeenCalled();
   expect([getState().isAdminMode, document.querySelectorAll(".ui-modal").length]).toEqual(left);
   vi.useRealTimers();
 });

@@ -46,8 +46,18 @@ export function clearLeftOrders(): void {
 /** Admin Mode, Settings, and the questions for a PIN that lead there. */
 function endStaffWork(): void {
   if (!isForGuests()) return;
+  leaveField();
   if (getState().isAdminMode) endAdminMode();
   dismissModals();
+}
+
+/** Some fields save once they are left, but "1" was only the beginning of a tax rate of 10%. */
+function leaveField(): void {
+  const isFinished = new AbortController();
+  const options = { capture: true, signal: isFinished.signal };
+  addEventListener("change", (event) => event.stopImmediatePropagation(), options);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  isFinished.abort();
 }
 
 function clearOldOrder(): void {
