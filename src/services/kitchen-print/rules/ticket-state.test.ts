@@ -46,6 +46,7 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["and has left it lying", "print", ago(2 * MINUTE), { isOtherComputer: true }],
   ["this till does not print the station", "notTicked", forBar],
   ["somebody's own browser looks", "elsewhere", forAny, { id: "" }],
+  ["that was a till once, without its printer", "elsewhere", { ...forAny, ...forBar }, { id: "" }],
 
   ["nobody was asked, and it is ticked here", "print", forAny],
   ["nobody was asked, and it is ticked nowhere", "nobodys", { ...forAny, ...forBar }, { counters: [here] }],

@@ -145,7 +145,7 @@ const reachesPrinter = (job: PrintJob, { id, own, printers }: Till) =>
 /** Whether the ticket is this till's: it was asked for it, nobody was, or whoever was prints the station no more. */
 function isToPrint(job: PrintJob, till: Till, counter: Counter | undefined): boolean {
   const { id, own, printers = [], counters, now } = till;
-  if (textOf(job.targetDeviceId) === id) return true;
+  if (id !== "" && textOf(job.targetDeviceId) === id) return true;
   if (job.status !== "pending" || !printsUnasked(job, printers, own)) return false;
   const isTicked = own?.bindings.length !== 0;
   const isHere = counter?.id === id;
