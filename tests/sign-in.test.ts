@@ -150,10 +150,10 @@ test("a manager's two restaurants", async () => {
   expect(await stored(page)).toMatchObject({ deviceId, restaurantBranch: south.branch });
 
   // a wrong tap changes nothing until the device is set up there, and neither does a power cut
-  const goNorth = async () => {
-    await page.getByRole("button", { name: "Switch Restaurant" }).click();
-    await page.getByRole("button", { name: "North" }).click();
-    await page.getByText("No Panel devices found").waitFor();
+  const goNorth = async (window = page) => {
+    await window.getByRole("button", { name: "Switch Restaurant" }).click();
+    await window.getByRole("button", { name: "North" }).click();
+    await window.getByText("No Panel devices found").waitFor();
   };
   await goNorth();
   await page.getByRole("button", { name: "← Back" }).click();
@@ -170,6 +170,18 @@ test("a manager's two restaurants", async () => {
     south.uid,
   ]);
 
+  // a window that is left at the setup holds up what another one sells, and nothing of that stays behind without a word
+  const other = await openShell();
+  await goNorth(other);
+  const cartItems = [{ name: "Soup", quantity: 1, basePrice: 10, totalPrice: 10 }];
+  await leaveUnsent(page, "placeOrder", { clientOrderId: "loc_soup", cartItems });
+  await other.getByRole("button", { name: "Create Device" }).click();
+  await other.getByText("1 unsent order").waitFor();
+  await other.close();
+  await expect
+    .poll(() => cloud.database.query({ collection: `branches/${south.branch}/orders` }))
+    .toHaveLength(1);
+
   cloud.switches.set({ calls: [{ name: "setNoShow", refuse: "Busy", code: "unavailable" }] });
   await leaveUnsent(page, "panel:voids", { orderId: "nowhere" }, "voidOrder");
   await page.getByRole("button", { name: "Switch Restaurant" }).click();
@@ -177,6 +189,7 @@ test("a manager's two restaurants", async () => {
   await page.getByText("1 unsent change").waitFor();
   await page.getByRole("button", { name: "Switch anyway" }).click();
   await page.getByRole("button", { name: "Create Device" }).click();
+  await page.getByRole("button", { name: "Set up anyway" }).click();
   await board(page).waitFor();
   const [made] = devicesOf(north.branch);
   const now = await stored(page);

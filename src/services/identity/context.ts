@@ -124,6 +124,12 @@ export function getAllowedBranches(): string[] {
   return account ? distinctTexts([account.branch, ...account.branchCodes]) : [];
 }
 
+/** The same, and those of the restaurant for which the device still works while this page sets it up for another one. */
+export function getDeviceBranches(): string[] {
+  const stored = [textOf(readText(BRANCH)), ...(readJson(BRANCH_CODES, readList) ?? [])];
+  return distinctTexts([...getAllowedBranches(), ...stored]);
+}
+
 /** From now on this screen works for the account, and so does every screen that it opens. */
 export function setAccount(account: Account): void {
   const stored = [writeText(UID, account.uid), writeText(BRANCH, account.branch)];

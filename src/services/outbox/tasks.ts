@@ -81,14 +81,18 @@ export function listDeadLetters<Of extends Queue>(queue: Of): TaskOf<Of>[] {
 }
 
 /** All that the account has left in one queue or in any, also for other branches that it may use. */
-export function listEverywhere<Of extends Queue>(queue?: Of, isWanted = (_: TaskOf) => true): TaskOf<Of>[] {
+export function listEverywhere<Of extends Queue>(
+  queue?: Of,
+  isWanted = (_: TaskOf) => true,
+  branchesOf = getAllowedBranches,
+): TaskOf<Of>[] {
   const wanted = [...readEntries(queue && `${queue}:`).values()].filter(isWanted);
   // most often asked for is what was given up, and there is none
   if (wanted.length === 0) return [];
   const here = findRestaurantContext();
   const tasks = wanted.filter(({ uid }) => uid === here?.uid);
   // nearly always no task is for another branch
-  const others = tasks.some(({ branch }) => branch !== here?.branch) ? getAllowedBranches() : [];
+  const others = tasks.some(({ branch }) => branch !== here?.branch) ? branchesOf() : [];
   return tasks
     .map((task) => task as OutboxTask as TaskOf<Of>)
     .filter(({ branch }) => branch === here?.branch || others.includes(branch))

@@ -1,9 +1,11 @@
-import { textOf } from "../../base/text";
+import { inOneWindow, onStoreChange, remove, writeText } from "../../base/store";
+import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
 import { showMessage } from "../../ui/overlays/dialog";
 import { startPageAnew } from "../../ui/overlays/unsaved";
 import { callFunction, getCloud, NO_ANSWER } from "../cloud/client";
+import { findAccount, getChosenRestaurant } from "../identity/context";
 import {
   branchCodesOf,
   distinctTexts,
@@ -55,11 +57,63 @@ export function takeNextRestaurant(): string {
   return uid;
 }
 
+/** All windows of the device share the sign-in, and with it the restaurant that was opened last. */
+const OPENED = "openedRestaurant";
+
 /** Opens the restaurant's branches to this sign-in. Fails when the cloud refuses or cannot be reached. */
 export async function openRestaurant(restaurantUid: string): Promise<void> {
   const opening = callFunction("setManagerSessionScope", { restaurantUid });
   await withLimit(opening, 10 * SECOND, NO_ANSWER);
   await renewToken();
+  writeText(OPENED, restaurantUid);
+}
+
+/** Held by the window that takes a manager to another restaurant, for as long as it stands there. */
+const SETUP = "otherRestaurant";
+let endSetup = () => {};
+
+/** Until this page is left, or `leaveSetup()`, no window at work opens its own restaurant again. */
+export function enterSetup(): Promise<void> {
+  const held = new Promise<void>((resolve) => {
+    endSetup = inOneWindow(SETUP, () => {
+      resolve();
+      return () => {};
+    });
+  });
+  // two windows may stand there, and the second one does not wait until the first one is closed
+  return withLimit(held, 5 * SECOND).catch(() => {});
+}
+
+export const leaveSetup = (): void => endSetup();
+
+/**
+ * For a window at work: once no other one stands at the setup for another restaurant, its own is opened again, and `opened`
+ * is called. Until then the cloud refuses what it sends.
+ */
+export function keepRestaurantOpen(isAtWork: () => boolean, opened: () => void): void {
+  let isWaiting = false;
+  const openAgain = async () => {
+    const restaurant = getChosenRestaurant();
+    await openRestaurant(restaurant);
+    await ensureManagerSession(restaurant, findAccount()?.branchCodes ?? []);
+    opened();
+  };
+  const wait = () => {
+    isWaiting = true;
+    const end = inOneWindow(SETUP, () => {
+      openAgain()
+        .catch((error) => {
+          console.warn("[AUTH] This window's restaurant is not open yet:", messageOf(error));
+          setTimeout(wait, 10 * SECOND);
+        })
+        .finally(end);
+      isWaiting = false;
+      return () => {};
+    });
+  };
+  onStoreChange(OPENED, ({ foreign, value }) => {
+    if (foreign && value && value !== getChosenRestaurant() && isAtWork() && !isWaiting) wait();
+  });
 }
 
 /** Makes sure that these branches, of the restaurant that was chosen, are open. */
@@ -77,6 +131,7 @@ export async function ensureManagerSession(restaurantUid: string, branchCodes: s
 /** Part of the sign-out, while the account may still ask for it. */
 export async function closeRestaurant(): Promise<void> {
   await withLimit(callFunction("clearManagerSessionScope", {}), 3 * SECOND).catch(() => undefined);
+  remove(OPENED);
 }
 
 async function areOpen(branchCodes: string[]): Promise<boolean> {

@@ -32,6 +32,7 @@ import {
 import type { ManagerRestaurantEntry } from "../identity/rules/restaurant-record";
 import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
+import { hurry, QUEUES } from "../outbox/tasks";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
 import { knownBranchOf } from "./account";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
@@ -45,6 +46,9 @@ import {
   requireAdminPinForLogout,
 } from "./logout";
 import {
+  enterSetup,
+  keepRestaurantOpen,
+  leaveSetup,
   NOT_OPENED,
   openChosenRestaurant,
   openRestaurant,
@@ -102,9 +106,16 @@ export function startOwnSignIn(screen: SignInScreen): void {
     take(page, { kind: "work", account: { ...known, branch }, isConfirmed: true });
   }
   if (screen.freshLogin) page.ready = startAfresh();
+  else if (into !== "") page.ready = enterSetup();
   page.ready.then(() => onAuthStateChanged(auth, (user) => onReport(page, user)));
   onRestaurantChosenElsewhere(() => proceedAgain(page));
   onDeviceBoundElsewhere(() => proceedAgain(page));
+  keepRestaurantOpen(
+    () => page.stage.isAtWork && page.stage.into === "",
+    () => {
+      for (const queue of Object.values(QUEUES)) hurry(queue);
+    },
+  );
 }
 
 /** From now on the page stands there, and shows it. */
@@ -140,6 +151,7 @@ const tapsOf = (page: Page): Taps => ({
   chooseBranch: (account) => void take(page, { kind: "work", account, isConfirmed: true }),
   async bound() {
     page.stage = { ...page.stage, into: "" };
+    leaveSetup();
     await proceedAgain(page);
   },
   async goBackToWork() {
@@ -156,7 +168,8 @@ async function chooseRestaurant(page: Page, restaurant: ManagerRestaurantEntry):
   const isOther = uid !== getChosenRestaurant();
   if (shown.kind === "otherRestaurant" && !isOther) return goTo(page, { ...shown, kind: "work" });
   if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
-  if (!(await openChosenRestaurant(restaurant))) return;
+  if (isOther && isAtWork) await enterSetup();
+  if (!(await openChosenRestaurant(restaurant))) return leaveSetup();
   if (isOther && page.need === "registered" && getStoredDeviceId() !== "") return setDeviceUpFor(uid);
   if (isOther && isAtWork) page.stage = { ...page.stage, into: uid };
   else saveChosenRestaurant(uid);

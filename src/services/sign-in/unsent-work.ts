@@ -6,6 +6,7 @@ import { badge } from "../../ui/content/badge";
 import { list } from "../../ui/content/list";
 import { button } from "../../ui/controls/button";
 import { openModal } from "../../ui/overlays/modal";
+import { getAllowedBranches, getDeviceBranches } from "../identity/context";
 import { countUnsentEdits } from "../menu/edits/unsent";
 import { unsentSums } from "../orders/rules/today/unsent-sums";
 import { getTaxRate } from "../orders/tax-rate";
@@ -25,7 +26,7 @@ import "./views/views.css";
 const COUNTED = Object.values(QUEUES).filter((queue) => queue !== QUEUES.approvals);
 
 const listUnsent = () =>
-  COUNTED.flatMap((queue) => listEverywhere(queue)).filter(
+  COUNTED.flatMap((queue) => listEverywhere(queue, undefined, getDeviceBranches)).filter(
     // it only has the price of a paid order checked
     ({ type }) => type !== "verifyOrderTotals",
   );
@@ -78,8 +79,11 @@ function ask(leave: string, menuChanges: number): Promise<boolean> {
       for (const { kind, count } of sums) if (count > 0) shown.add(kind);
       const isSent = tasks.length + menuChanges === 0;
       const isSending = isWaiting && (menuChanges > 0 || tasks.some(({ deadAt }) => !deadAt));
-      const news =
-        isWaiting || isSent
+      // of another restaurant than this page works for
+      const isElsewhere = tasks.some(({ branch }) => !getAllowedBranches().includes(branch));
+      const news = isElsewhere
+        ? 'To send this first, tap "Stay", then "Back". Otherwise it stays on the device until it works for that restaurant again.'
+        : isWaiting || isSent
           ? newsOf(tasks, menuChanges)
           : "This stays on the device until it works for this restaurant again.";
       return html`${list({
@@ -101,7 +105,7 @@ function ask(leave: string, menuChanges: number): Promise<boolean> {
           onTap: () => answer(true),
         })}
         ${
-          isSent
+          isSent || isElsewhere
             ? button({ label: "Stay", onTap: () => answer(false) })
             : button({
                 label: isSending ? "Sending…" : "Wait",

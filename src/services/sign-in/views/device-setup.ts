@@ -26,7 +26,7 @@ import {
   pageOfOtherDevice,
 } from "../../devices/rules/page-types";
 import { createDeviceForSetup, listDevicesForSetup, selectDeviceForSetup } from "../../devices/setup";
-import { getAllowedBranches, getRestaurantContext } from "../../identity/context";
+import { getAllowedBranches, isStoredBranch } from "../../identity/context";
 import { mayLeaveUnsentWork } from "../unsent-work";
 import { type Exits, exitsInCorners } from "./exits";
 import type { GateView } from "./gate";
@@ -277,7 +277,7 @@ function worksElsewhere(device: DeviceRecord): boolean {
 
 /** In another branch, or on the page of another kind of device, it could not send what it has taken here. */
 async function mayGoTo(branch: string, page?: string): Promise<boolean> {
-  return (!page && branch === getRestaurantContext().branch) || mayLeaveUnsentWork("Set up");
+  return (!page && isStoredBranch(branch)) || mayLeaveUnsentWork("Set up");
 }
 
 function emptyText(isPanel: boolean, lockedType: string | undefined): string {
