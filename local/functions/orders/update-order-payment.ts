@@ -11,7 +11,7 @@ import {
   payOrder,
 } from "../../../src/services/orders/rules/money/pay";
 import { sharePayment } from "../../../src/services/orders/rules/money/share";
-import { paidBy } from "../../../src/services/orders/rules/money/tenders";
+import { isTender, paidBy, TENDER_NAMES } from "../../../src/services/orders/rules/money/tenders";
 import type {
   CloudOrderId,
   OrderDoc,
@@ -35,8 +35,8 @@ import { begunAfter, findBills, findOrder, readBranchSettings, type StoredOrder,
 export const updateOrderPayment: CallableFunction<"updateOrderPayment"> = (data, context) => {
   const branch = branchOf(data, context);
   const tender = data.paymentType;
-  if (tender !== "cash" && tender !== "card") {
-    throw new Refusal("invalid-argument", "A payment is either cash or card.");
+  if (!isTender(tender)) {
+    throw new Refusal("invalid-argument", `A payment is either ${TENDER_NAMES.join(" or ")}.`);
   }
   const details = readDetails(data.paymentDetails);
 

@@ -1,5 +1,5 @@
 import { currentTime } from "../../base/clock";
-import { type Cents, centsOf } from "../../base/money";
+import type { Cents } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
 import { sendMessage } from "../../services/frames/frames";
@@ -118,8 +118,7 @@ async function takeCash(tendered: Cents): Promise<void> {
     message: undefined,
     told: { ...order, ...paid },
   });
-  const [cashPaid, cardPaid] = [paid.cashPaid, paid.cardPaid].map(centsOf);
-  showResult({ total, addons: rest > 0 ? 0 : addonsDue, cashPaid, cardPaid, tendered, change: back, rest });
+  showResult({ total, addons: rest > 0 ? 0 : addonsDue, paid, tendered, change: back, rest });
   void openDrawer(order);
 }
 

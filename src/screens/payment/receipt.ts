@@ -2,6 +2,7 @@ import { fromCents } from "../../base/money";
 import { sendMessage } from "../../services/frames/frames";
 import { printCounterReceipt } from "../../services/kitchen-print/jobs/via-kitchen";
 import { moneyOf } from "../../services/orders/rules/money/money";
+import { paymentTypeOf } from "../../services/orders/rules/money/tenders";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
@@ -14,14 +15,12 @@ import { getOrder, getPayment, say } from "./state";
 export async function printPaidReceipt(): Promise<void> {
   const order = getOrder();
   if (!order) return;
-  const { due, cash, card } = moneyOf(order);
-  const paymentType =
-    cash > 0 && card > 0 ? "mixed" : cash > 0 ? "cash" : card > 0 ? "card" : order.paymentType;
+  const money = moneyOf(order);
   const printed = {
     ...order,
-    remainingDue: fromCents(due),
+    remainingDue: fromCents(money.due),
     changeDue: fromCents(getPayment()?.change ?? 0),
-    ...(due === 0 && { paymentType }),
+    ...(money.due === 0 && { paymentType: paymentTypeOf(money) ?? order.paymentType }),
   };
   let result = await printCounterReceipt("customer", printed);
   // the terminal has a printer of its own

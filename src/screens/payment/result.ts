@@ -1,5 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { type Cents, moneyText } from "../../base/money";
+import { type Cents, moneyText, toCents } from "../../base/money";
+import { TENDERS } from "../../services/orders/rules/money/tenders";
+import type { PaidField } from "../../services/orders/rules/order-document";
 import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { sign } from "../../ui/signs";
 import { leavePayment, paymentLeft } from "./leave";
@@ -8,9 +10,8 @@ import { printPaidReceipt } from "./receipt";
 /** One dialog for every payment. Staff look for the change: it is the largest line. */
 export interface Result {
   total: Cents;
-  /** All that the order has got by now, this payment included. */
-  cashPaid?: Cents;
-  cardPaid?: Cents;
+  /** All that the order has got by now, this payment included, as it notes it. */
+  paid: Record<PaidField, number>;
   /** What was just handed over. */
   tendered: Cents;
   change: Cents;
@@ -31,7 +32,7 @@ layer.hidden = true;
 const shortMoney = (cents: Cents) => moneyText(cents).replace("$", "").replace(/\.00$/, "");
 
 export function showResult(result: Result): void {
-  const { total, addons = 0, cashPaid = 0, cardPaid = 0, tendered, change, rest, card } = result;
+  const { total, addons = 0, paid, tendered, change, rest, card } = result;
   // a card's guest is done, and the order waits on the board for the others
   const stays = rest > 0 && !card;
   const title = card?.isOnTerminal ? "Payment successful" : "Payment successfully";
@@ -53,8 +54,10 @@ export function showResult(result: Result): void {
       </header>
       <ul id="payDialogList">
         ${line("TOTAL", total)}${addons > 0 ? line("ADD-ONS", addons) : nothing}
-        ${cashPaid > 0 ? line("CASH PAID", cashPaid) : nothing}
-        ${cardPaid > 0 ? line("CARD PAID", cardPaid) : nothing}${card?.tip ? line("TIP", card.tip) : nothing}
+        ${Object.values(TENDERS).map(({ field, word }) =>
+          paid[field] > 0 ? line(`${word.toUpperCase()} PAID`, toCents(paid[field])) : nothing,
+        )}
+        ${card?.tip ? line("TIP", card.tip) : nothing}
         ${line(card ? "CARD" : "CASH", tendered)}
         ${card ? nothing : line("CHANGE", change, stays && change === 0 ? "" : "pay-change")}
         ${rest > 0 ? line("BALANCE DUE", rest, "pay-change due") : nothing}

@@ -3,6 +3,7 @@ import { type Cents, fromCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { dayKey, readTime } from "../../base/time";
 import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
+import { TENDERS } from "../../services/orders/rules/money/tenders";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../services/orders/rules/order-row";
 import { priceText } from "../../services/printing/rules/text";
 
@@ -23,7 +24,7 @@ export function getOrderTypeDisplay(order: OrderRow): string {
   return TYPES[firstText(order.orderType, order.type)] ?? "Walk-in";
 }
 
-const WAYS: Record<string, string> = { cash: "Cash", card: "Card" };
+const WAYS: Partial<Record<string, { word: string }>> = TENDERS;
 
 const STATES: Record<MoneyState, string> = {
   unpaid: "Unpaid",
@@ -39,7 +40,7 @@ const STATES: Record<MoneyState, string> = {
 
 export function getPaymentStatusDisplay(order: OrderRow): string {
   const money = moneyOf(order);
-  if (money.state === "paid") return `${WAYS[textOf(order.paymentType)] ?? "Paid"} - Paid`;
+  if (money.state === "paid") return `${WAYS[textOf(order.paymentType)]?.word ?? "Paid"} - Paid`;
   return overText(money) || STATES[money.state];
 }
 

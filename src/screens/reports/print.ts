@@ -1,4 +1,3 @@
-import { TENDER_NAMES } from "../../services/orders/rules/money/tenders";
 import { autoSetupGdiPrinterOnStartup } from "../../services/printing/first-printer";
 import { printReceipt } from "../../services/printing/print";
 import { getProfile, loadPrinterConfig } from "../../services/printing/profiles";
@@ -6,7 +5,7 @@ import { getRoute } from "../../services/printing/routes";
 import type { ContentSwitch } from "../../services/printing/rules/printer-config";
 import { itemChars } from "../../services/printing/rules/receipt/items/item-block";
 import { showMessage } from "../../ui/overlays/dialog";
-import { paperLine } from "./figures/cards";
+import { MONEY, paperLine } from "./figures/cards";
 import type { Figures } from "./figures/summary";
 import type { Run } from "./run";
 import type { Shown } from "./state";
@@ -29,11 +28,6 @@ const CONTENT: Partial<Record<ContentSwitch, boolean>> = {
 
 const SALES = ["subtotal", "tax", "grossSales", "netSales"] as const;
 const DELIVERY = ["deliverySubtotal", "deliveryAfterDeduction", "salesBase"] as const;
-const DRAWER = [
-  ...(["cashOnHand", "payout", "refundTotal", "refundCash", "refundCard", "refundCount"] as const),
-  ...TENDER_NAMES,
-  ...(["tip", "discount", "orders", "average"] as const),
-];
 
 /** The lines of the printed summary: the cards' own figures, and what an owner's expenses leave of them. */
 function summaryLines({ run, report }: Shown, expenseLines: readonly string[]): string[] {
@@ -44,7 +38,7 @@ function summaryLines({ run, report }: Shown, expenseLines: readonly string[]): 
     ...lines(SALES),
     ...lines(DELIVERY),
     ...expenseLines,
-    ...lines(DRAWER),
+    ...lines(["cashOnHand", ...MONEY]),
   ];
 }
 

@@ -10,6 +10,7 @@ import { fateOf } from "../../../services/orders/find-in-cloud";
 import { serviceFeeCentsOf } from "../../../services/orders/rules/money/fees";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import { findRecorded, isRecorded, payOrder } from "../../../services/orders/rules/money/pay";
+import { paidBy } from "../../../services/orders/rules/money/tenders";
 import { tipsOf } from "../../../services/orders/rules/money/tips";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
@@ -389,10 +390,10 @@ function showCharged({ attempt, reply }: Run): void {
     isSplitting: false,
     told: order,
   });
-  const { cash, card } = moneyOf(order);
   const addons = rest > 0 ? 0 : addonsDue;
-  const paid = { total, addons, tendered: amountCents, change: 0, rest, cashPaid: cash, cardPaid: card };
-  showResult({ ...paid, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });
+  const paid = paidBy(moneyOf(order));
+  const amounts = { total, addons, paid, tendered: amountCents, change: 0, rest };
+  showResult({ ...amounts, card: { tip: readTip(reply.body), isOnTerminal: road === "android" } });
 }
 
 /** The order's row learns a moment later what this device has just booked. */

@@ -1,3 +1,5 @@
+import { TENDER_NAMES } from "../../../services/orders/rules/money/tenders";
+import type { Tender } from "../../../services/orders/rules/order-document";
 import { deductionText, formatCurrency } from "../texts";
 import type { Figures } from "./summary";
 
@@ -31,6 +33,18 @@ const TEXTS: Record<keyof Figures, FigureText> = {
   deliveryAfterDeduction: { card: "Delivery After Deduction (65%)" },
   salesBase: { card: "Subtotal + Delivery After Deduction" },
 };
+
+/** Where each way to pay has the figure of what went back by it. */
+const REFUNDS: Record<Tender, keyof Figures> = { cash: "refundCash", card: "refundCard" };
+
+/** What becomes of the money, as screen and paper list it. */
+export const MONEY: readonly (keyof Figures)[] = [
+  ...(["payout", "refundTotal"] as const),
+  ...TENDER_NAMES.map((tender) => REFUNDS[tender]),
+  "refundCount",
+  ...TENDER_NAMES,
+  ...(["tip", "discount", "orders", "average"] as const),
+];
 
 export interface Card {
   name: keyof Figures;

@@ -2,12 +2,18 @@ import type { Cents } from "../../../base/money";
 import { textOf, wordOf } from "../../../base/text";
 import { hasPaidStatus } from "../../../services/orders/rules/money/money";
 import { paymentEntriesOf } from "../../../services/orders/rules/money/taken";
+import { isTender, TENDER_NAMES } from "../../../services/orders/rules/money/tenders";
+import type { Tender } from "../../../services/orders/rules/order-document";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { isCounted } from "../../../services/orders/rules/sales/takings";
 import type { Sale } from "./dates";
 
 /** The lists of orders behind the figures, by the names that their buttons have. */
-const LIST_NAMES = ["all", "paid", "cash", "card", "v2_local_card", "unpaid", "edited", "deleted"] as const;
+const LIST_NAMES = [
+  ...(["all", "paid"] as const),
+  ...TENDER_NAMES,
+  ...(["v2_local_card", "unpaid", "edited", "deleted"] as const),
+];
 export type ListName = (typeof LIST_NAMES)[number];
 export type Lists = Record<ListName, readonly Sale[]>;
 
@@ -55,17 +61,18 @@ function namesOf(sale: Sale, older: OlderSplits): ListName[] {
   if (kind === "hidden" || kind === "never-sent") return [];
   if (kind === "split") {
     const isPaid = hasPaidStatus(order);
-    return LIST_NAMES.filter((name) => isPaid || !["paid", "cash", "card"].includes(name));
+    return LIST_NAMES.filter((name) => isPaid || !(name === "paid" || isTender(name)));
   }
   const isRefund = kind === "refund";
   const isSold = isRefund || kind === "sale" || kind === "no-show";
   const counts = isCounted(sale);
   const wasReplaced = (kind === "cancelled" || kind === "merged") && older.isSplit(sale);
+  const cameBy = (tender: Tender) => isRefund || (counts && money[tender] + money.refunded[tender] > 0);
   const on: Record<ListName, boolean> = {
     all: isSold || kind === "deleted" || wasReplaced,
     paid: counts,
-    cash: isRefund || (counts && money.cash + money.refunded.cash > 0),
-    card: isRefund || (counts && money.card + money.refunded.card > 0),
+    cash: cameBy("cash"),
+    card: cameBy("card"),
     v2_local_card: isSold && hasLocalCardMark(sale),
     unpaid: kind === "sale" && !counts,
     edited: kind === "added" || kind === "taken-back" || (!isRefund && isEditedPanelOrder(order)),
@@ -80,7 +87,7 @@ function hasLocalCardMark({ order }: Sale): boolean {
   return notes.some((note) => /^v2_local(_partial)?_card$/.test(wordOf(note)));
 }
 
-/** What stands in a row of the list: in those of cash and card what came that way, less what went back. */
+/** What stands in a row of the list: in that of a way to pay what came that way, less what went back. */
 export function amountsIn(
   list: ListName,
   sale: Sale,
@@ -97,5 +104,5 @@ export function amountsIn(
           tax: money.tax - refunded.tax,
           total: money.total - refunded.total,
         };
-  return list === "cash" || list === "card" ? { ...amounts, total: takings[list] } : amounts;
+  return isTender(list) ? { ...amounts, total: takings[list] } : amounts;
 }

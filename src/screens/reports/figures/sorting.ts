@@ -1,4 +1,5 @@
 import { firstText } from "../../../base/text";
+import { isTender } from "../../../services/orders/rules/money/tenders";
 import { getOrderCreatedAtForDisplay, getReportOrderDate } from "../../../services/orders/rules/sales/date";
 import {
   editedAtOf,
@@ -76,7 +77,7 @@ export function sortOrders(report: Report, seesEdited: boolean): SortedOrders {
   /** The places that the orders have among the newest. */
   function ascending(key: ColumnKey, list: ListName): Uint32Array {
     // only there the amount is another one
-    const name = key === "total" && (list === "cash" || list === "card") ? `${key} ${list}` : key;
+    const name = key === "total" && isTender(list) ? `${key} ${list}` : key;
     const sorted = known.get(name) ?? sortBy(newest, (sale) => worthOf(sale, key, list));
     known.set(name, sorted);
     return sorted;

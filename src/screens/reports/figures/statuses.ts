@@ -1,8 +1,10 @@
+import type { Cents } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { hasPaidStatus, isEmptied, isGivenAway } from "../../../services/orders/rules/money/money";
 import { paymentEntriesOf } from "../../../services/orders/rules/money/taken";
-import type { PaymentEntry } from "../../../services/orders/rules/order-document";
+import { TENDER_NAMES, TENDERS } from "../../../services/orders/rules/money/tenders";
+import type { PaymentEntry, Tender } from "../../../services/orders/rules/order-document";
 import { isEditedPanelOrder } from "../../../services/orders/rules/order-kinds";
 import { originOf } from "../../../services/orders/rules/origin";
 import { stateWord } from "../../../services/orders/rules/state";
@@ -22,7 +24,7 @@ export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
   if (order.isDeletedSource || kind === "cancelled" || statusOf(order) === "cancelled") {
     return { label: kind === "no-show" ? "No-Show" : "Deleted", look: "gone" };
   }
-  if (kind === "refund") return { label: wayText(sale, takings.cash, takings.card), look: "paid" };
+  if (kind === "refund") return { label: wayText(sale, takings), look: "paid" };
   if (kind === "split" && hasPaidStatus(order)) return { label: "Paid", look: "paid" };
   if (isFree(sale)) return { label: "Nothing due", look: "paid" };
   if (money.paid === 0) return { label: "Unpaid", look: "unpaid" };
@@ -30,7 +32,7 @@ export function getPaymentStatusDisplay(sale: Sale): PaymentStatus {
     const hint = `Paid ${formatCurrency(money.paid)} • Due ${formatCurrency(money.due)}`;
     return { label: "Partial Paid", look: "partlyPaid", hint };
   }
-  return { label: wayText(sale, money.cash, money.card), look: "paid" };
+  return { label: wayText(sale, money), look: "paid" };
 }
 
 /** All of it was given away or cancelled. */
@@ -38,11 +40,10 @@ export function isFree({ order, money }: Sale): boolean {
   return money.paid === 0 && (isGivenAway(money) || isEmptied(order));
 }
 
-function wayText({ order }: Sale, cash: number, card: number): string {
-  if (cash !== 0 && card !== 0) return "Cash & Card";
-  if (cash !== 0) return "Cash";
-  if (card !== 0) return isM2CardOrder(order) ? "Card M2" : "Card";
-  return "Paid";
+function wayText({ order }: Sale, money: Record<Tender, Cents>): string {
+  const ways = TENDER_NAMES.filter((tender) => money[tender] !== 0);
+  if (ways.join() === "card" && isM2CardOrder(order)) return "Card M2";
+  return ways.map((tender) => TENDERS[tender].word).join(" & ") || "Paid";
 }
 
 /** Paid on the M2 reader. */

@@ -9,6 +9,7 @@ import { linesOf, type OrderLine } from "../../../services/orders/rules/items/li
 import { lineTexts } from "../../../services/orders/rules/items/line-texts";
 import { hasPaidStatus, overText } from "../../../services/orders/rules/money/money";
 import { type ListedPayment, paymentsOf } from "../../../services/orders/rules/money/taken";
+import { TENDER_NAMES, TENDERS } from "../../../services/orders/rules/money/tenders";
 import { getFullNumber } from "../../../services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../services/orders/rules/order-document";
 import { hasUnsentWork, isLikelyLocalRow } from "../../../services/orders/rules/order-row";
@@ -176,7 +177,7 @@ function facts(sale: Sale, branch: string): TemplateResult {
 function payment({ order, money, kind, takings }: Sale): TemplateResult {
   const { paid, due, addonsDue, refunded } = money;
   const isRefund = kind === "refund";
-  const [cash, card] = isRefund ? [takings.cash, takings.card] : [money.cash, money.card];
+  const ways = isRefund ? takings : money;
   const entries = paymentsOf(order)
     .map((payment) => ({ ...payment, at: readTime(payment.entry.at) ?? 0 }))
     .sort((one, other) => one.at - other.at);
@@ -187,7 +188,7 @@ function payment({ order, money, kind, takings }: Sale): TemplateResult {
       <p>Paid: ${formatCurrency(isRefund ? -takings.refunded.total : paid)}</p>
       <p>Remaining: ${formatCurrency(due)}</p>
       ${addonsDue > 0 ? html`<p>Add-ons due: ${formatCurrency(addonsDue)}</p>` : nothing}
-      <p>Cash: ${formatCurrency(cash)} · Card: ${formatCurrency(card)}</p>
+      <p>${TENDER_NAMES.map((tender) => `${TENDERS[tender].word}: ${formatCurrency(ways[tender])}`).join(" · ")}</p>
       ${refunded.total > 0 ? html`<p>Refunded: ${formatCurrency(refunded.total)}</p>` : nothing}
       ${over ? html`<p>${over}</p>` : nothing}
     </div>

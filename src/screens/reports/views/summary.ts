@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { TENDER_NAMES } from "../../../services/orders/rules/money/tenders";
 import { sign } from "../../../ui/signs";
-import { cardOf } from "../figures/cards";
+import { cardOf, MONEY } from "../figures/cards";
 import type { Figures } from "../figures/summary";
 
 /** What the days have brought in. Each row ends in its result: what an owner looks for is the largest. */
@@ -32,11 +31,7 @@ export function summary(figures: Figures, openPayouts: () => void): TemplateResu
   return html`<section id="financialKpis" class="figures">
     ${row("wide", ["subtotal", "tax", "grossSales"])} ${row("result key", ["netSales"])}
     ${row("result key", ["cashOnHand"])}
-    ${row("", [
-      ...(["payout", "refundTotal", "refundCash", "refundCard", "refundCount"] as const),
-      ...TENDER_NAMES,
-      ...(["tip", "discount", "orders", "average"] as const),
-    ])}
+    ${row("", MONEY)}
     ${row("wide", ["deliverySubtotal", "deliveryAfterDeduction"])} ${row("result", ["salesBase"])}
   </section>`;
 }

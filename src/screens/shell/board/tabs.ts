@@ -2,6 +2,7 @@ import { firstText, wordOf } from "../../../base/text";
 import { startOfDay } from "../../../base/time";
 import { hasPaidMark, isGivenAway, moneyOf } from "../../../services/orders/rules/money/money";
 import { paymentsOf } from "../../../services/orders/rules/money/taken";
+import { TENDER_NAMES } from "../../../services/orders/rules/money/tenders";
 import {
   isEditedPanelOrder,
   isOrderOutDeliveryOrder,
@@ -47,7 +48,7 @@ function isHidden(order: OrderRow, tab: BoardTab): boolean {
 
 /** Who left the kiosk before paying there comes to the counter only if that was said. Whoever has paid a part is here. */
 function isAbandonedAtKiosk(order: OrderRow): boolean {
-  const paysHere = ["pending", "cash", "card", "pay_later", "in_store"];
+  const paysHere = [...TENDER_NAMES, "pending", "pay_later", "in_store"];
   return (
     originOf(order) === "kiosk" && !moneyOf(order).isLocked && !paysHere.includes(wordOf(order.paymentType))
   );

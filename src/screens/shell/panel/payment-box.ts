@@ -7,6 +7,7 @@ import {
   type OrderMoney,
   overText,
 } from "../../../services/orders/rules/money/money";
+import { PAID_FIELDS, TENDER_NAMES, TENDERS } from "../../../services/orders/rules/money/tenders";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { changeOf } from "./bill-changes";
@@ -19,11 +20,12 @@ const CLOSED: { [State in MoneyState]?: string } = { cancelled: "Cancelled", rep
 /** What the order costs, what was paid on it, and what is due. */
 export function paymentBox(order: TodayOrderRow): TemplateResult {
   const money = shownMoney(order);
-  const { subtotal, discount, tax, fees, total, cash, card, change, tips, due } = money;
+  const { subtotal, discount, tax, fees, total, change, tips, due } = money;
   const billChange = changeOf(order);
   const isFixed = billChange !== undefined || footerLocks([order]).discount !== undefined;
   const closing = overText(money) || CLOSED[money.state];
-  const isBoth = cash > 0 && card > 0;
+  const ways = TENDER_NAMES.filter((tender) => money[tender] > 0);
+  const isBoth = ways.length > 1;
   const costs = column([
     line("Subtotal:", subtotal),
     discount > 0 && line("Discount:", -discount, "", isFixed ? nothing : discountButton(order)),
@@ -33,13 +35,17 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
     line("Total:", total, "payment-total"),
   ]);
   const paid = column([
-    cash > 0 && line("Paid Cash:", cash),
-    cash > 0 && change > 0 && line("Back:", change, "payment-change"),
-    card > 0 && line("Paid Card:", card),
+    ...ways.flatMap((tender) => [
+      line(`Paid ${TENDERS[tender].word}:`, money[tender]),
+      tender === "cash" && change > 0 && line("Back:", change, "payment-change"),
+    ]),
     tips > 0 && line("Tip:", tips),
     isBoth &&
       html`<div class="payment-both"><dt>Paid:</dt>
-      <dd class="ui-number">${moneyText(card)} card ${moneyText(cash)} cash</dd></div>`,
+      <dd class="ui-number">${[...ways]
+        .reverse()
+        .map((tender) => `${moneyText(money[tender])} ${tender}`)
+        .join(" ")}</dd></div>`,
     // what will be due, only the cloud's answer says
     billChange !== undefined
       ? html`<div class="payment-changing" role="status"><span class="ui-spinner"></span><dt>${billChange}</dt></div>`
@@ -58,7 +64,7 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
 /** Once the order itself says what was paid, the guest has long gone with the change. */
 export function shownMoney(order: OrderRow): OrderMoney {
   const money = lessRefunds(moneyOf(order));
-  const isSummedUp = [order.amountPaid, order.cashPaid, order.cardPaid].some((paid) => centsOf(paid) > 0);
+  const isSummedUp = (["amountPaid", ...PAID_FIELDS] as const).some((field) => centsOf(order[field]) > 0);
   return isSummedUp ? { ...money, change: 0 } : money;
 }
 

@@ -3,6 +3,7 @@ import { moneyText } from "../../../base/money";
 import { dayKey } from "../../../base/time";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { moneyOf, moneyOfAll } from "../../orders/rules/money/money";
+import { TENDER_NAMES, TENDERS } from "../../orders/rules/money/tenders";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import { getOrderDateMs } from "../../orders/rules/order-row";
 import { findOrder } from "../orders";
@@ -17,7 +18,7 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
   const orders = ids
     .flatMap((orderId) => findOrder({ orderId }) ?? [])
     .sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
-  const { cash, card, due } = moneyOfAll(orders);
+  const money = moneyOfAll(orders);
   const today = dayKey(currentTime());
   const lines = orders.map((order) => {
     const { total, due: open } = moneyOf(order);
@@ -25,7 +26,10 @@ export function readLostOrders(ids: readonly string[]): Promise<boolean> {
     const day = dayKey(date) === today ? "" : ` of ${date.getMonth() + 1}/${date.getDate()}`;
     return `#${getDisplayNumber(order)}${day}: ${moneyText(total)}${open > 0 ? " (not paid)" : ""}`;
   });
-  const sums = `Cash ${moneyText(cash)}, card ${moneyText(card)}, not paid ${moneyText(due)}.`;
+  const taken = TENDER_NAMES.map(
+    (tender, at) => `${at === 0 ? TENDERS[tender].word : tender} ${moneyText(money[tender])}`,
+  );
+  const sums = `${taken.join(", ")}, not paid ${moneyText(money.due)}.`;
   return askConfirm({
     title: "Missing in the cloud",
     // a day's orders are more than fit: what matters most is seen without scrolling

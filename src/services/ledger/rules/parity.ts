@@ -6,11 +6,12 @@ import {
   findDifferences,
   isChecked,
   isOfOlderForm,
+  withoutSums,
 } from "../../orders/rules/money/differences";
 import { isRecorded, paidFigures } from "../../orders/rules/money/pay";
 import { paymentsOf, recordsOf } from "../../orders/rules/money/taken";
 import { getDisplayNumber } from "../../orders/rules/numbers";
-import type { OrderDoc, PaymentEntry } from "../../orders/rules/order-document";
+import type { OrderDoc, PaymentEntry, Tender } from "../../orders/rules/order-document";
 import { hasUnsentWork, type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { makeStripeCardOpId } from "./op-ids";
 import type { CardPayment, OrderOp } from "./operations";
@@ -26,10 +27,8 @@ export interface ParityMismatch {
   next: PaidValues;
 }
 
-interface PaidValues {
+interface PaidValues extends Record<`${Tender}Cents`, Cents> {
   paidCents: Cents;
-  cashCents: Cents;
-  cardCents: Cents;
   balanceDueCents: Cents;
   paymentStatus: string;
   paymentsCount: number;
@@ -89,8 +88,7 @@ function stated(expected: Cents, ...said: (Cents | undefined)[]): Cents {
 }
 
 function valuesOf(order: OrderDoc): PaidValues {
-  const { amountPaid, cashPaid, cardPaid, paidCents, paidTotal, ...rest } = order;
-  const paid = paidFigures(rest);
+  const paid = paidFigures(withoutSums(order));
   return {
     paidCents: paid.paidCents,
     cashCents: readCents(paid.cashPaid) ?? 0,

@@ -20,6 +20,7 @@ export type OrderSnapshot = Readonly<{
   totalCents: Cents;
   /** Without tips. */
   paidCents: Cents;
+  /** All that came by no card. */
   cashCents: Cents;
   cardCents: Cents;
   tipCents: Cents;

@@ -3,8 +3,9 @@ import { firstText, recordOf, textOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { moneyOf } from "../../orders/rules/money/money";
 import { type ListedPayment, paymentsOf, recordsOf } from "../../orders/rules/money/taken";
+import { TENDER_NAMES } from "../../orders/rules/money/tenders";
 import { tipOf } from "../../orders/rules/money/tips";
-import type { OrderDoc, PaymentEntry } from "../../orders/rules/order-document";
+import type { OrderDoc, PaymentEntry, Tender } from "../../orders/rules/order-document";
 import { ORIGIN_WORDS } from "../../orders/rules/origin";
 
 /** A payment as people read it. */
@@ -79,14 +80,14 @@ function rowOf({ entry, method, cents: applied }: ListedPayment, order: OrderDoc
   };
 }
 
-/** The payments of an order that only says how much came by cash, and how much by card. */
+/** The payments of an order that only says how much came by each way. */
 function summaryOf(order: OrderDoc): PaymentRow[] {
-  const { cash, card } = moneyOf(order);
+  const money = moneyOf(order);
   const at = timeOf(order.paidAt, order.updatedAt, order.createdAt);
-  const row = (type: "cash" | "card", applied: Cents): PaymentRow => ({
+  const row = (type: Tender): PaymentRow => ({
     type,
-    applied,
-    received: applied,
+    applied: money[type],
+    received: money[type],
     change: 0,
     tip: 0,
     at,
@@ -94,7 +95,7 @@ function summaryOf(order: OrderDoc): PaymentRow[] {
     paidFrom: placeOf(type, order, type === "card" ? order.deviceId : undefined),
     last4: type === "card" ? digitsOf({}, order) : "",
   });
-  return [...(cash > 0 ? [row("cash", cash)] : []), ...(card > 0 ? [row("card", card)] : [])];
+  return TENDER_NAMES.filter((tender) => money[tender] > 0).map(row);
 }
 
 const timeOf = (...times: unknown[]) => times.map(readTime).find(Boolean) ?? 0;
@@ -118,7 +119,7 @@ const wordsOf = (payment: Placed, last: "note") =>
 const PLACES = [
   ["Online", ORIGIN_WORDS.website, /checkout/],
   ["M2/Kiosk", ORIGIN_WORDS.kiosk, /m2|fastcardpay/],
-  ["Front", ORIGIN_WORDS.counter, /front|v2_local|draft_payment|^(cash|card)$/],
+  ["Front", ORIGIN_WORDS.counter, /front|v2_local|draft_payment/, RegExp(`^(${TENDER_NAMES.join("|")})$`)],
 ] as const;
 
 function placeOf(

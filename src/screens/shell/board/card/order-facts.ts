@@ -1,6 +1,7 @@
-import { type Cents, readCents } from "../../../../base/money";
+import { type Cents, centsOf } from "../../../../base/money";
 import { firstText, wordOf } from "../../../../base/text";
 import { isEmptied, isGivenAway, moneyOf, overText } from "../../../../services/orders/rules/money/money";
+import { PAID_FIELDS } from "../../../../services/orders/rules/money/tenders";
 import {
   isKitchenDonePanelOrder,
   isOrderOutDeliveryOrder,
@@ -54,9 +55,9 @@ function specialOf(order: OrderRow, type: string, tab: BoardTab): OrderFacts["sp
   return type === "doordash" ? type : undefined;
 }
 
-function isCashOrder({ paymentType, cashPaid, cardPaid }: OrderRow): boolean {
-  const [cash = 0, card = 0] = [cashPaid, cardPaid].map(readCents);
-  return wordOf(paymentType) === "cash" || (cash > 0 && card <= 0);
+function isCashOrder(order: OrderRow): boolean {
+  const paid = PAID_FIELDS.filter((field) => centsOf(order[field]) > 0);
+  return wordOf(order.paymentType) === "cash" || paid.join() === "cashPaid";
 }
 
 function typeText(order: OrderRow): string {

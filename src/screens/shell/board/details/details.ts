@@ -5,6 +5,7 @@ import { readTime } from "../../../../base/time";
 import type { OrderLine } from "../../../../services/orders/rules/items/line";
 import { lineTexts } from "../../../../services/orders/rules/items/line-texts";
 import { moneyOf } from "../../../../services/orders/rules/money/money";
+import { TENDER_NAMES, TENDERS } from "../../../../services/orders/rules/money/tenders";
 import { getDisplayNumber } from "../../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../../services/orders/today";
@@ -93,7 +94,7 @@ interface KitchenTimes {
 }
 
 function summaryBlock(order: OrderRow & KitchenTimes): TemplateResult {
-  const { total, paid, due, cash, card } = moneyOf(order);
+  const money = moneyOf(order);
   const { sentToKitchenAt, sentToKitchen } = order;
   const created = timeText(order.createdAtClient, order.createdAt, order.orderCreatedAt, order.timestamp);
   const sent = timeText(sentToKitchenAt, order.sentAt, order.kitchenSentAt, order.printedAt);
@@ -106,8 +107,8 @@ function summaryBlock(order: OrderRow & KitchenTimes): TemplateResult {
     ${fact("Status", firstText(order.paymentStatus, order.status, order.orderStatus))}
     ${fact("Type", firstText(order.orderType, order.type, order.source))}
     ${fact("Created", created || "Not recorded")} ${fact("Sent to Kitchen", sent || notSent)}
-    ${amount("Total", total)} ${amount("Paid", paid)} ${amount("Due", due, "due")}
-    ${amount("Cash Paid", cash)} ${amount("Card Paid", card)}
+    ${amount("Total", money.total)} ${amount("Paid", money.paid)} ${amount("Due", money.due, "due")}
+    ${TENDER_NAMES.map((tender) => amount(`${TENDERS[tender].word} Paid`, money[tender]))}
   </dl>`;
 }
 

@@ -1,4 +1,5 @@
 import { DAY, dayKey, MINUTE } from "../../../../base/time";
+import type { Difference } from "../../../../services/orders/rules/money/differences";
 
 /** What the cloud's check of a day has to say, from its documents to the words on the screen. */
 
@@ -88,7 +89,7 @@ const LABELS: Record<string, string> = {
   serviceFeeCents: "Service fee",
   discountCents: "Discount",
   items: "Items",
-};
+} satisfies Record<Difference | "paymentsCount" | "items", string>;
 
 function psHealthFieldLabel(name: unknown): string {
   return LABELS[String(name)] ?? String(name);

@@ -2,13 +2,14 @@ import { type Cents, fromCents, readCents, readNumber, toCents } from "../../../
 import type { CardPayment } from "../../../ledger/rules/operations";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { collectItemsFromTicket } from "../items/order-items";
-import type { OrderDoc } from "../order-document";
+import type { OrderDoc, Tender } from "../order-document";
 import { isOrderOutDeliveryOrder } from "../order-kinds";
 import { stateOf } from "../state";
 import { serviceFeeCentsOf } from "./fees";
 import { hasPaidStatus } from "./money";
 import { paidFigures } from "./pay";
 import { paymentsOf } from "./taken";
+import { PAID_FIELDS } from "./tenders";
 
 /** Whether what an order says of its money follows from its own lines and payments. */
 
@@ -20,8 +21,7 @@ export type Difference =
   | "taxCents"
   | "discountCents"
   | "serviceFeeCents"
-  | "cashCents"
-  | "cardCents"
+  | `${Tender}Cents`
   | "paymentRefs"
   | "balanceDueCents"
   | "paymentStatus";
@@ -46,9 +46,8 @@ export function findDifferences(
   const isTotalWrong = differs(total, made.totalCents);
 
   // from here on the payments alone count, against what the order should cost
-  const { amountPaid, cashPaid, cardPaid, paidCents, paidTotal, ...rest } = order;
   const cost = isTotalWrong || total === undefined ? made.totalCents : total;
-  const paid = paidFigures({ ...rest, total: fromCents(cost) });
+  const paid = paidFigures({ ...withoutSums(order), total: fromCents(cost) });
   // a cent more than an order costs counts as rounded
   const differsFromPayments = (kept: Cents | undefined, cents: Cents) => differs(kept, cents, slack + 1);
 
@@ -61,15 +60,15 @@ export function findDifferences(
   const found: Record<Difference, boolean> = {
     totalCents: isTotalWrong,
     paidCents:
-      differsFromPayments(readCents(amountPaid), paid.paidCents) ||
-      differsFromPayments(readNumber(paidCents), paid.paidCents),
+      differsFromPayments(readCents(order.amountPaid), paid.paidCents) ||
+      differsFromPayments(readNumber(order.paidCents), paid.paidCents),
     subtotalCents: differs(subtotal, made.subtotalCents),
     taxCents: differs(tax, made.taxCents),
     discountCents: differs(readCents(order.discountAmount), toCents(made.discountAmount)),
     serviceFeeCents: differs(readCents(order.serviceFeesTotal), serviceFeeCentsOf(order)),
-    cashCents: differsFromPayments(readCents(cashPaid), toCents(paid.cashPaid)),
+    cashCents: differsFromPayments(readCents(order.cashPaid), toCents(paid.cashPaid)),
     cardCents:
-      differsFromPayments(readCents(cardPaid), toCents(paid.cardPaid)) ||
+      differsFromPayments(readCents(order.cardPaid), toCents(paid.cardPaid)) ||
       noted.some(({ cents, amountCents }) => differsFromPayments(cents, amountCents)),
     paymentRefs: noted.some(({ cents }) => cents === undefined),
     balanceDueCents: differsFromPayments(readNumber(order.balanceDueCents), paid.balanceDueCents),
@@ -78,6 +77,13 @@ export function findDifferences(
       : paid.paymentStatus === "paid" && order.paymentStatus !== undefined,
   };
   return (Object.keys(found) as Difference[]).filter((name) => found[name]);
+}
+
+const SUMS = ["amountPaid", "paidCents", "paidTotal", ...PAID_FIELDS];
+
+/** The order with its payments alone to say what was paid. */
+export function withoutSums(order: OrderDoc): OrderDoc {
+  return { ...order, ...Object.fromEntries(SUMS.map((field) => [field, undefined])) };
 }
 
 /** Tickets that stand for others now, or take something back, count nowhere. A delivery platform makes its own bill. */

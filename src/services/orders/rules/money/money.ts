@@ -13,11 +13,22 @@ import { amountOff, orderDiscountOf } from "../discount";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { linesOf } from "../items/line";
 import { collectItemsFromTicket } from "../items/order-items";
-import type { OrderDoc, Tender } from "../order-document";
+import type { OrderDoc } from "../order-document";
 import { type OrderState, stateOf } from "../state";
 import { serviceFeeCentsOf } from "./fees";
-import { divide, paymentEntriesOf, recordsOf, type Taken, takenFor, type Ways, wayOf } from "./taken";
-import { TENDER_NAMES } from "./tenders";
+import {
+  divide,
+  eachWay,
+  NO_MONEY,
+  paymentEntriesOf,
+  recordsOf,
+  type Taken,
+  takenFor,
+  WAY_NAMES,
+  type Way,
+  type Ways,
+  wayOf,
+} from "./taken";
 import { changeOf, tipsOf } from "./tips";
 
 /** What an order costs, what was taken for it, what is due, and in which state it is. */
@@ -33,7 +44,7 @@ export interface OrderMoney extends Ways {
   /** Taken for it in all ways, without tips and change. */
   paid: Cents;
   /** Given back for single dishes, and by the way it went. */
-  refunded: Record<"subtotal" | "tax" | "total" | Tender, Cents>;
+  refunded: Record<"subtotal" | "tax" | "total" | Way, Cents>;
   due: Cents;
   /** The part of `due` for additions, which are paid apart. */
   addonsDue: Cents;
@@ -99,8 +110,7 @@ export function lessRefunds(money: OrderMoney): OrderMoney {
     subtotal: money.subtotal - refunded.subtotal,
     tax: money.tax - refunded.tax,
     total,
-    cash: kept(money.cash),
-    card: kept(money.card),
+    ...eachWay((way) => kept(money[way])),
     paid: kept(money.paid),
   };
 }
@@ -119,11 +129,9 @@ const NOTHING: OrderMoney = {
   tax: 0,
   fees: 0,
   total: 0,
-  cash: 0,
-  card: 0,
-  other: 0,
+  ...NO_MONEY,
   paid: 0,
-  refunded: { subtotal: 0, tax: 0, total: 0, cash: 0, card: 0 },
+  refunded: { subtotal: 0, tax: 0, total: 0, ...NO_MONEY },
   due: 0,
   addonsDue: 0,
   over: 0,
@@ -149,10 +157,10 @@ function add(one: OrderMoney, other: OrderMoney): OrderMoney {
   return sum;
 }
 
-const REFUNDED = ["subtotal", "tax", "total", ...TENDER_NAMES] as const;
+const REFUNDED = ["subtotal", "tax", "total", ...WAY_NAMES] as const;
 const AMOUNTS = [
-  ...TENDER_NAMES,
-  ...(["subtotal", "discount", "tax", "fees", "total", "other", "paid"] as const),
+  ...WAY_NAMES,
+  ...(["subtotal", "discount", "tax", "fees", "total", "paid"] as const),
   ...(["due", "addonsDue", "over", "tips", "change"] as const),
 ];
 
@@ -239,8 +247,7 @@ function refundedOf({ items }: OrderDoc): OrderMoney["refunded"] {
     refunded.subtotal += centsOf(subtotal);
     refunded.tax += centsOf(tax);
     refunded.total += cents;
-    const way = wayOf(method);
-    if (way !== "other") refunded[way] += cents;
+    refunded[wayOf(method)] += cents;
   }
   return refunded;
 }

@@ -11,7 +11,7 @@ import type {
 import { extractOrderServiceFeesArray, serviceFeeCentsOf } from "./fees";
 import { costOf, moneyOf } from "./money";
 import { divide, idsOf, recordsOf, takenFor } from "./taken";
-import { paidBy, TENDER_NAMES, TENDERS } from "./tenders";
+import { paidBy, paymentTypeOf, TENDERS } from "./tenders";
 import { tipsOf } from "./tips";
 
 export interface Payment {
@@ -77,7 +77,6 @@ export function paidFigures(order: OrderDoc): PaidFigures {
   // an order that costs nothing is open until somebody has settled it
   const isSettled = taken.all > 0 || order.paymentStatus === "paid";
   const ways = divide(taken, taken.all);
-  const tenders = TENDER_NAMES.filter((tender) => ways[tender] > 0);
   return {
     total: fromCents(total),
     totalCents: total,
@@ -93,7 +92,7 @@ export function paidFigures(order: OrderDoc): PaidFigures {
     remainingDue: fromCents(balanceDueCents),
     paidCents: taken.all,
     balanceDueCents,
-    paymentType: tenders.length > 1 ? "mixed" : (tenders[0] ?? order.paymentType ?? ""),
+    paymentType: paymentTypeOf(ways) ?? order.paymentType ?? "",
     paymentStatus: balanceDueCents === 0 && isSettled ? "paid" : "pending",
   };
 }

@@ -1,11 +1,23 @@
 import { type Cents, centsOf, readCents, readNumber } from "../../../../base/money";
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
 import type { OrderDoc, PaymentEntry, Tender } from "../order-document";
-import { TENDER_NAMES } from "./tenders";
+import { TENDER_NAMES, TENDERS } from "./tenders";
 
 /** What an order records as taken for it. Its writers fill several fields and lists, some of them late or twice. */
 
-export type Ways = { [each in Way]: Cents };
+/** "other": paid on a platform, or nobody noted how. */
+export type Way = Tender | "other";
+export const WAY_NAMES: readonly Way[] = [...TENDER_NAMES, "other"];
+export type Ways = Record<Way, Cents>;
+
+export function eachWay(amountOf: (way: Way) => Cents): Ways {
+  const ways = {} as Ways;
+  for (const way of WAY_NAMES) ways[way] = amountOf(way);
+  return ways;
+}
+
+export const NO_MONEY: Ways = eachWay(() => 0);
+const allOf = (ways: Ways) => WAY_NAMES.reduce((sum, way) => sum + ways[way], 0);
 
 export interface Taken {
   /** Without tips and change. */
@@ -25,29 +37,32 @@ export function takenFor(order: OrderDoc): Taken {
   const payments = paymentsOf(order);
   const named = sumOf(payments.filter(({ ids }) => ids.length > 0));
   const tipsApart = payments.reduce((sum, { entry }) => sum + chargedTip(entry), 0);
-  const [amountPaid, cash, card] = [order.amountPaid, order.cashPaid, order.cardPaid].map((amount) =>
-    Math.max(0, centsOf(amount)),
-  ) as [Cents, Cents, Cents];
-  const stated = Math.max(amountPaid, cash + card, Math.round(readNumber(order.paidCents) ?? 0));
-  const all = stated || Math.max(0, sumOf(payments)) || Math.max(0, centsOf(order.paidTotal));
+  const stated = (amount: unknown) => Math.max(0, centsOf(amount));
+  const noted = eachWay((way) => (way === "other" ? 0 : stated(order[TENDERS[way].field])));
+  const sum = allOf(noted);
+  const all =
+    Math.max(stated(order.amountPaid), sum, Math.round(readNumber(order.paidCents) ?? 0)) ||
+    Math.max(0, sumOf(payments)) ||
+    stated(order.paidTotal);
   const known = { all, named, tipsApart };
-  if (cash + card > 0) return { ...known, ways: { cash, card, other: 0 }, restBy: "other" };
-  const by = (way: Way) => Math.max(0, sumOf(payments.filter((payment) => payment.way === way)));
-  const ways = { cash: by("cash"), card: by("card"), other: by("other") };
+  if (sum > 0) return { ...known, ways: noted, restBy: "other" };
+  const ways = eachWay((way) => Math.max(0, sumOf(payments.filter((payment) => payment.way === way))));
   return { ...known, ways, restBy: wayOf(order.paymentType) };
 }
 
 /** How `cents` of the money came. If the ways add up to more, each keeps its share. */
 export function divide({ ways, restBy }: Taken, cents: Cents): Ways {
-  const sum = ways.cash + ways.card + ways.other;
+  const sum = allOf(ways);
   if (sum <= cents) return { ...ways, [restBy]: ways[restBy] + cents - sum };
-  const cash = Math.round((cents * ways.cash) / sum);
-  const cashAndCard = Math.round((cents * (ways.cash + ways.card)) / sum);
-  return { cash, card: cashAndCard - cash, other: cents - cashAndCard };
+  // what is rounded away from one goes to the next
+  let [before, given] = [0, 0];
+  return eachWay((way) => {
+    before += ways[way];
+    const part = Math.round((cents * before) / sum) - given;
+    given += part;
+    return part;
+  });
 }
-
-/** "other": paid on a platform, or nobody noted how. */
-export type Way = Tender | "other";
 
 /** Other writers tell cards apart. */
 const WAYS: Record<string, Way> = {

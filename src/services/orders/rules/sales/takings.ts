@@ -1,6 +1,6 @@
 import { type Cents, centsOf } from "../../../../base/money";
 import { moneyOf, type OrderMoney } from "../money/money";
-import { paymentEntriesOf, recordsOf, wayOf } from "../money/taken";
+import { eachWay, NO_MONEY, paymentEntriesOf, recordsOf, type Way, type Ways, wayOf } from "../money/taken";
 import type { OrderDoc } from "../order-document";
 import { isOrderOutDeliveryOrder } from "../order-kinds";
 import { type SaleKind, saleKindOf } from "./kinds";
@@ -17,21 +17,20 @@ export interface Sale<Order extends OrderDoc = OrderDoc> {
   takings: Takings;
 }
 
-/** What an order brings to the figures: 0 where it does not count. Shares keep their fractions until they are shown. */
-interface Takings {
+/**
+ * What an order brings to the figures: 0 where it does not count. Shares keep their fractions until they are shown. By each
+ * way what was taken less given back; "other" has no figure of its own.
+ */
+interface Takings extends Ways {
   /** What was paid, at most what the order costs. */
   gross: Cents;
   subtotal: Cents;
   tax: Cents;
   discount: Cents;
   tips: Cents;
-  /** Taken less given back; `other` has no figure of its own. */
-  cash: Cents;
-  card: Cents;
-  other: Cents;
   /** Taken beyond what was sold. */
   over: Cents;
-  refunded: { total: Cents; cash: Cents; card: Cents; count: number };
+  refunded: Record<"total" | "count" | Way, number>;
 }
 
 /** What a delivery platform pays out of each sale. */
@@ -79,7 +78,7 @@ function dishesOf({ subtotal, total, tax, fees, discount }: OrderMoney): Cents {
 
 /** Of a part payment dishes, tax and discount count with their share. */
 function takingsOf({ items }: OrderDoc, money: OrderMoney): Takings {
-  const { total, paid, refunded, cash, card, other, tips, tax, discount } = money;
+  const { total, paid, refunded, tips, tax, discount } = money;
   const gross = Math.min(paid, total);
   const share = total > 0 ? gross / total : 1;
   const count = recordsOf(items).reduce((sum, item) => sum + recordsOf(item.refunds).length, 0);
@@ -90,10 +89,8 @@ function takingsOf({ items }: OrderDoc, money: OrderMoney): Takings {
     discount: discount * share,
     subtotal: dishesOf(money) * share - refunded.subtotal,
     tax: tax * share - refunded.tax,
-    cash: cash - refunded.cash,
-    card: card - refunded.card,
-    other: other - (refunded.total - refunded.cash - refunded.card),
-    refunded: { total: refunded.total, cash: refunded.cash, card: refunded.card, count },
+    ...eachWay((way) => money[way] - refunded[way]),
+    refunded: { ...refunded, count },
   };
 }
 
@@ -106,27 +103,24 @@ function refundOf(order: OrderDoc & RefundMarks): Takings {
   const [payment] = paymentEntriesOf(order);
   const said = order.refundMethod || order.refund_method || payment?.method || payment?.type;
   const amount = Math.abs(centsOf(order.refundAmount ?? order.refund_amount)) || total;
-  const back = { cash: 0, card: 0, other: 0, [wayOf(said || order.paymentType)]: amount };
+  const back = { ...NO_MONEY, other: total - amount };
+  back[wayOf(said || order.paymentType)] += amount;
   return {
     ...NOTHING,
     subtotal: -(subtotal || total - tax),
     tax: -tax,
-    cash: -back.cash,
-    card: -back.card,
-    other: back.cash + back.card - total,
-    refunded: { total, cash: back.cash, card: back.card, count: 0 },
+    ...eachWay((way) => -back[way]),
+    refunded: { ...back, total, count: 0 },
   };
 }
 
 const NOTHING: Takings = {
+  ...NO_MONEY,
   gross: 0,
   subtotal: 0,
   tax: 0,
   discount: 0,
   tips: 0,
-  cash: 0,
-  card: 0,
-  other: 0,
   over: 0,
-  refunded: { total: 0, cash: 0, card: 0, count: 0 },
+  refunded: { ...NO_MONEY, total: 0, count: 0 },
 };

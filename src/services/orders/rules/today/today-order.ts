@@ -16,7 +16,7 @@ import { namedLines } from "../items/line";
 import { withOwnItems } from "../items/order-items";
 import { costOf, moneyOf } from "../money/money";
 import { paidFigures, paidFiguresAfter, payOrder } from "../money/pay";
-import { divide, takenFor, type Ways } from "../money/taken";
+import { divide, eachWay, takenFor, type Ways } from "../money/taken";
 import { paidBy, TENDER_NAMES } from "../money/tenders";
 import { noShowFields } from "../no-show";
 import type { OrderItem } from "../order-document";
@@ -373,8 +373,8 @@ function withTold(row: OrderRow, { patch, at }: LocalChange, edit: LocalChange |
 function toldAmounts(patch: Partial<OrderRow>, total: number | undefined): Ways & { all: Cents } {
   const taken = takenFor(patch);
   if (taken.all > 0) return { ...divide(taken, taken.all), all: taken.all };
-  const { cash, card, other, paid } = moneyOf({ total, ...patch });
-  return { cash, card, other, all: paid };
+  const money = moneyOf({ total, ...patch });
+  return { ...eachWay((way) => money[way]), all: money.paid };
 }
 
 /**

@@ -5,6 +5,7 @@ import type { TaskOf } from "../../../outbox/rules/work";
 import { recalcOrderTotalsFromItems } from "../edits/item-total";
 import { costOf } from "../money/money";
 import { tenderOf } from "../money/taken";
+import { TENDER_NAMES } from "../money/tenders";
 import type { Tender } from "../order-document";
 import type { OrderRow } from "../order-row";
 import { orderOfTask } from "./queued-work";
@@ -63,8 +64,7 @@ export function unsentSums(tasks: readonly TaskOf[], taxRate: number): UnsentSum
       "orders",
       [...orders.values()].map((order) => costOf(order).total),
     ),
-    sum("cash", taken.cash),
-    sum("card", taken.card),
+    ...TENDER_NAMES.map((tender) => sum(tender, taken[tender])),
     sum("payouts", payouts),
     counted("changes", changed.size),
   ];
