@@ -1,86 +1,21 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
 import { notedAt } from "../../outbox/journal";
 import type { EditWork } from "../../outbox/rules/work";
 import { enqueue, listTasks, QUEUES, removeTask } from "../../outbox/tasks";
 import { hasOwnReader } from "./android";
-import { clearTheWay, endCharge, startCharge, takeUpCharges } from "./run";
+import { clearTheWay, endCharge, takeUpCharges } from "./run";
+import { cards, chargeFor, standInForCards, until } from "./test-cards";
 
 vi.mock("../../platform/settings", () => ({
   readSettings: () => ({ cardFunctions: "https://cards.test/{function}" }),
 }));
 
-/** The card processor with one charge. What is out of order answers so, and has done nothing. */
-const cards = { isAtReader: false, linkedTo: "", isPaid: false, outOfOrder: "", isAnswerLost: false };
-const ANSWERS: Record<string, (sent: string) => object> = {
-  fastcardpay() {
-    cards.isAtReader = true;
-    return { ok: true, payment_intent: { id: "pi_1" } };
-  },
-  createpi: () => ({ ok: true, payment_intent: { id: "pi_1" } }),
-  getpistatus: () =>
-    cards.isPaid ? { status: "succeeded", tipCents: 200 } : { status: "requires_payment_method" },
-  linkpitoorder(sent) {
-    cards.linkedTo = JSON.parse(sent).orderId;
-    return { ok: true };
-  },
-  cancelreaderaction() {
-    cards.isAtReader = false;
-    return { ok: true };
-  },
-};
-
-beforeAll(async () => {
-  // a storage that opens takes real time
-  await notedAt("");
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
-});
-beforeEach(() => {
-  localStorage.clear();
-  Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
-  Object.assign(cards, {
-    isAtReader: false,
-    linkedTo: "",
-    isPaid: false,
-    outOfOrder: "",
-    isAnswerLost: false,
-  });
-  vi.stubGlobal("fetch", async (address: URL, { body }: { body: string }) => {
-    const name = address.pathname.slice(1);
-    const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!(body);
-    if (cards.isAnswerLost) throw new TypeError("Failed to fetch");
-    return Response.json(answer);
-  });
-});
-afterAll(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+standInForCards();
 
 let orders = 0;
-const charge = (order = `loc_${++orders}`, ...names: string[]) =>
-  startCharge({
-    names: [order, ...names],
-    displayNumber: "1",
-    amountCents: 1000,
-    payment: {
-      clientOrderId: order,
-      paymentStatus: "paid",
-      paymentType: "card",
-      paymentDetails: { amountReceived: 10 },
-    },
-    isTest: false,
-    road: "cloud",
-  });
+const charge = (order = `loc_${++orders}`, ...names: string[]) => chargeFor(order, ...names);
 const tap = () => ({ tender: "card" as const, names: [`loc_${orders}`] });
-/** Time passes until it is so. */
-const until = (is: () => unknown) =>
-  expect
-    .poll(async () => {
-      await vi.advanceTimersByTimeAsync(SECOND);
-      return is();
-    })
-    .toBeTruthy();
 const booked = () =>
   listTasks(QUEUES.payments).map(({ id, payload }) => {
     const { tipCents } = "paymentDetails" in payload ? payload.paymentDetails! : {};
