@@ -111,10 +111,11 @@ export function findOrder(names: readonly string[]): TodayOrderRow | undefined {
 export interface Figures extends Due {
   /** Whose fees they show: what is tapped, typed or split is cash, until somebody taps Card. */
   way: Tender | undefined;
-  /** What is counted out for it in notes, also before anything is tapped. */
+  /** What is due in the way that is chosen, else in cash: notes are counted out for it. */
   asked: Cents;
-  /** Of it this guest's part in a split: from a larger note he gets change, and does not pay for the others. */
+  /** Of what is due this guest's part in a split: from a larger note he gets change, and does not pay for the others. */
   part: Cents;
+  /** What he hands over: typed, tapped as a note, or else his part. */
   tendered: Cents;
   /** Below 0 is what would still be due. */
   change: Cents;
@@ -123,13 +124,13 @@ export interface Figures extends Due {
 export function figuresOf(order: TodayOrderRow, { method, tender, fees }: Payment): Figures {
   const isCounted = tender.digits !== "" || tender.isTyped || tender.isNote || tender.parts !== undefined;
   const way = method ?? (isCounted ? "cash" : undefined);
-  const due = dueOf(order, way, fees);
-  const asked = way ? due.due : dueOf(order, "cash", fees).due;
+  const bill = dueOf(order, way, fees);
+  const { due } = bill;
   // a tapped note is cash: it can lie between what is due so and what a card has to pay
-  const given = method === "card" && tender.isNote ? { ...tender, digits: "" } : tender;
-  const tendered = tenderedCents(given, due.due);
+  const digits = way === "card" && tender.isNote ? "" : tender.digits;
+  const tendered = tenderedCents({ ...tender, digits }, due);
   // what is typed for a card is all for the bill; and there are no parts of a cent
-  const isForBill = method === "card" && given.digits !== "";
-  const part = (!isForBill && partOf(due.due, tender.parts)) || due.due;
-  return { ...due, way, asked, part, tendered, change: tendered - (tendered > part ? part : due.due) };
+  const part = way === "card" && digits !== "" ? due : partOf(due, tender.parts) || due;
+  const asked = dueOf(order, way ?? "cash", fees).due;
+  return { ...bill, way, asked, part, tendered, change: tendered - (tendered > part ? part : due) };
 }
