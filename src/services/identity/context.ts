@@ -56,15 +56,15 @@ export function findHomeBranch(): string | undefined {
 
 /** Where the screen around this frame works. */
 function findBranchAround(): string | undefined {
-  let page: Window = window;
   try {
+    let page: Window = window;
     while (page !== page.parent) {
       page = page.parent;
       const { branch } = page.document.documentElement.dataset;
       if (branch) return branch;
     }
   } catch {
-    // another application's page
+    // another application's page, or none at all
   }
   return undefined;
 }
