@@ -1,14 +1,11 @@
-import { doc } from "firebase/firestore";
-import * as plain from "firebase/firestore/lite";
 import { currentTime, wasClockMoved } from "../../../base/clock";
-import { timedId } from "../../../base/ids";
 import { inOneWindow } from "../../../base/store";
 import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
 import { areWritesSaved, awaitAnswer, branchCollection } from "../../cloud/branch";
 import { NO_ANSWER } from "../../cloud/client";
-import { type CloudRecord, changeRecords, readMatches, readRecord, recordAt } from "../../cloud/records";
+import { type CloudRecord, readMatches, readRecord } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { getKitchenPrinters } from "../printers";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
@@ -17,10 +14,10 @@ import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
 import type { Known, TicketStateKind } from "../rules/ticket-state";
 import { printersFor } from "../rules/who-prints";
+import { claim, finish, giveUp, noteLeftOut, noteNextTry, type Outcome, openAgain } from "./job-record";
 import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
-import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
-import { forgetTry, noteTry } from "./tried-again";
+import { forgetTry } from "./tried-again";
 
 /** What a device does about the branch's print jobs. */
 export interface JobPolicy {
@@ -49,8 +46,6 @@ const LEAVING = 2 * SECOND;
 const LATE = 10 * SECOND;
 /** So long a late ticket waits for the others of its order: one that says too much is better than none. */
 const PATIENCE = 2 * SECOND;
-/** So long a claim waits for its answer: the next one finds out whether it has arrived. */
-const CLAIM_LIMIT = 5 * SECOND;
 
 export interface Consumer {
   look(): void;
@@ -189,7 +184,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
     async printAgain(job, isWanted = true) {
       if (!isWanted) {
         known.set(job.id, { paper: "out", restsUntil: Infinity });
-        note(job, (marks) => ({ status: "done", ...outcomeGone(marks) }));
+        noteLeftOut(job);
         return;
       }
       const { paper } = ownOf(job);
@@ -229,10 +224,6 @@ function placeOf(job: Job): string {
   return printer?.id ?? (kv2PrinterIdFromJob(job) || wordOf(job.profileId));
 }
 
-const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
-
-type Outcome = Pick<PrintJob, "status" | "error" | "result">;
-
 /** Prints what is still wanted of a ticket, and answers what the cloud is to hear. */
 async function printJob(
   wanted: Job | undefined,
@@ -263,102 +254,6 @@ async function printJob(
   const error = result.error || "Print failed";
   policy.failed?.(job, result.help, error);
   return { status: "error", error, result: plain };
-}
-
-const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: Own) =>
-  claimId !== undefined && claimId === leftClaimId;
-
-/** Claims a job: one device alone gets it, however many see it at once. */
-function claim(job: Job, deviceId: string, own: Own): Promise<boolean> {
-  const id = own.claimId ?? timedId("claim");
-  const record = recordAt(refOf(job).path);
-  return changeRecords(async (transaction) => {
-    const stored: Partial<Job> = (await transaction.get(record)).data() ?? {};
-    const { status, claimedByDeviceId, claimId, targetDeviceId } = stored;
-    // the answer to the last try got lost, not the try
-    if (status === "printing" && claimId === id) return true;
-    const isFree = status === "pending" && !claimedByDeviceId;
-    // the device may have known of the job by older news. A claim that was left gets a new id, so that it is taken up once
-    if (!(isFree || (status === "printing" && isLeft(stored, own))) || targetDeviceId !== job.targetDeviceId)
-      return false;
-    own.claimId = id;
-    transaction.update(record, claimBy(deviceId, id, plain));
-    return true;
-  }, CLAIM_LIMIT);
-}
-
-const claimBy = (deviceId: string, claimId: string, { increment, serverTimestamp }: Marks) => ({
-  status: "printing" as const,
-  claimedByDeviceId: deviceId,
-  claimId,
-  claimedAt: serverTimestamp(),
-  attempts: increment(1),
-  lastAttemptAt: serverTimestamp(),
-});
-
-const outcomeGone = ({ deleteField }: Marks) => ({
-  error: deleteField(),
-  result: deleteField(),
-  printedAt: deleteField(),
-});
-
-/**
- * Notes that a ticket is tried again: after a power cut somebody has to look whether it came out this time. Nobody waits for
- * the cloud.
- */
-function noteNextTry(job: Job, deviceId: string): void {
-  noteTry(job);
-  const id = timedId("claim");
-  note(job, (marks) => ({ ...claimBy(deviceId, id, marks), ...outcomeGone(marks) }));
-}
-
-function note(job: Job, news: (marks: Marks) => object): void {
-  tellCloudForSure(refOf(job), news).catch((error) =>
-    console.warn("[PRINT JOBS] What became of a ticket was not noted:", messageOf(error)),
-  );
-}
-
-/** Ends a job that nobody is printing any more, and answers whether it was still open. */
-function giveUp(job: Job, error: string): Promise<boolean> {
-  const record = recordAt(refOf(job).path);
-  return changeRecords(async (transaction) => {
-    const stored = (await transaction.get(record)).data();
-    // the answer to the last try got lost, not the try
-    if (stored?.status === "error" && stored.error === error) return true;
-    if (stored?.status !== job.status) return false;
-    transaction.update(record, { status: "error", error, printedAt: plain.serverTimestamp() });
-    return true;
-  });
-}
-
-/** Asks for the same ticket once more, at this device. Two taps, or somebody who was quicker, ask once. */
-function openAgain(job: Job, deviceId: string): Promise<void> {
-  const record = recordAt(refOf(job).path);
-  return changeRecords(async (transaction) => {
-    // the answer to the last try may have got lost: then the ticket waits to be printed already
-    if ((await transaction.get(record)).data()?.status !== job.status) return;
-    transaction.update(record, {
-      status: "pending",
-      targetDeviceId: deviceId,
-      // the kitchen's screen may be off by now: its last request says since when
-      askedAgainAt: plain.serverTimestamp(),
-      claimedByDeviceId: plain.deleteField(),
-      claimedAt: plain.deleteField(),
-      ...outcomeGone(plain),
-    });
-  });
-}
-
-/** Tells the cloud how a print has ended. The paper is out, or has failed: nobody waits for the cloud. */
-function finish(job: Job, outcome: Outcome, isAgain: boolean): Promise<void> {
-  // that the ticket was tried again has to be told first
-  const tell = isAgain ? tellCloudForSure : tellCloud;
-  return tell(refOf(job), ({ deleteField, serverTimestamp }) => ({
-    // another till may have given the ticket up before it heard of the paper
-    error: deleteField(),
-    ...outcome,
-    printedAt: serverTimestamp(),
-  }));
 }
 
 /** What has just failed here, or was claimed and has still to come out, the cloud takes for one that is printing. */
