@@ -17,48 +17,25 @@ interface GuestRule<Value> {
   read(order: OrderRow): Value | undefined;
   /** When several orders become one: that of the oldest, or of the first guest who can be reached, or all of them. */
   merge: "oldest" | "reached" | "all";
-  /**
-   * Whether a change is told to the kitchen once the ticket is out. Nobody cooks by any of these: the first that somebody does,
-   * as by an allergy, needs a ticket that tells of it (`kitchen-print/rules/to-cook.ts`).
-   */
-  isNewsToKitchen: false;
 }
 
+/**
+ * Nobody cooks by any of these, so the kitchen hears of no change once the ticket is out. The first that somebody does cook by,
+ * such as an allergy, needs a ticket that tells of it (`kitchen-print/rules/to-cook.ts`).
+ */
 const GUEST: { [Field in keyof GuestDetails]-?: GuestRule<GuestDetails[Field]> } = {
-  orderType: {
-    read: ({ orderType }) => orderType || undefined,
-    merge: "oldest",
-    isNewsToKitchen: false,
-  },
-  customerName: {
-    read: ({ customerName }) => textOf(customerName),
-    merge: "all",
-    isNewsToKitchen: false,
-  },
-  customerPhone: {
-    read: ({ customerPhone, phone }) => firstText(customerPhone, phone),
-    merge: "reached",
-    isNewsToKitchen: false,
-  },
+  orderType: { read: ({ orderType }) => orderType || undefined, merge: "oldest" },
+  customerName: { read: ({ customerName }) => textOf(customerName), merge: "all" },
+  customerPhone: { read: ({ customerPhone, phone }) => firstText(customerPhone, phone), merge: "reached" },
   customerPhoneNormalized: {
     read: ({ customerPhoneNormalized }) => textOf(customerPhoneNormalized),
     merge: "reached",
-    isNewsToKitchen: false,
   },
-  deliveryAddress: {
-    read: ({ deliveryAddress }) => textOf(deliveryAddress),
-    merge: "reached",
-    isNewsToKitchen: false,
-  },
-  scheduledFor: {
-    read: (order) => getOrderScheduledMs(order) || undefined,
-    merge: "oldest",
-    isNewsToKitchen: false,
-  },
+  deliveryAddress: { read: ({ deliveryAddress }) => textOf(deliveryAddress), merge: "reached" },
+  scheduledFor: { read: (order) => getOrderScheduledMs(order) || undefined, merge: "oldest" },
   kitchenLeadTimeMin: {
     read: ({ kitchenLeadTimeMin }) => readNumber(kitchenLeadTimeMin) || undefined,
     merge: "oldest",
-    isNewsToKitchen: false,
   },
 };
 const FIELDS = Object.entries(GUEST) as [keyof GuestDetails, GuestRule<unknown>][];
