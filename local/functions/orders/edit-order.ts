@@ -113,7 +113,8 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         paidAt: paidAtAfter(order, figures),
         ...begunAfter(order, figures, data.sendToKitchen === true),
         hasVoids,
-        // the tickets of a split order begin where the kitchen has nothing to do; one from a kiosk still waits for its money
+        // the tickets of a split order begin where the kitchen has nothing to do; what guests have ordered by themselves
+        // waits for its money
         ...(isBilledAnew(order) &&
           !isHeldBack(order) &&
           hasMore(order.items, items) && { isVisibleToKitchen: true }),

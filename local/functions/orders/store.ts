@@ -73,8 +73,8 @@ export function findBills(
 }
 
 /**
- * Whoever has ordered at a kiosk, to pay at the counter, waits for the food as soon as nothing is due any more: paid, given
- * away, taken off, or free from the start. So does one that the counter sends on.
+ * A guest who has ordered by himself, to pay at the counter, waits for the food as soon as nothing is due any more: paid,
+ * given away, taken off, or free from the start. So does one that the counter sends on.
  */
 export function begunAfter(order: OrderDoc, { balanceDueCents }: PaidFigures, isSentOn = false) {
   if ((balanceDueCents > 0 && !isSentOn) || !waitsForMoney(order)) return {};

@@ -61,8 +61,8 @@ export function missingTickets(order: OrderRow, { jobs, ...day }: Kitchen): Miss
 }
 
 /**
- * An order from a kiosk waits for its money first. A split or merged bill is cooked when one of the orders behind it was to
- * be.
+ * What guests have ordered by themselves waits for its money first. A split or merged bill is cooked when one of the orders
+ * behind it was to be.
  */
 function isForKitchen(
   order: OrderRow,

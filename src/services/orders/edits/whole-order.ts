@@ -20,8 +20,8 @@ export function payLater(orderId: string): Promise<boolean> {
 }
 
 /**
- * Sends an order to the kitchen that was made at a kiosk and waits for its money. Answers false when the kitchen has it
- * already.
+ * Sends an order to the kitchen that guests have made by themselves, and that waits for its money. Answers false when the
+ * kitchen has it already.
  */
 export function sendOrderToKitchen(orderId: string): Promise<boolean> {
   return change(orderId, (order) => {
