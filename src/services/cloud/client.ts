@@ -13,6 +13,7 @@ import { readSettings } from "../platform/settings";
 import { followCloudTime } from "./clock";
 import { limitFirstAnswer } from "./first-answer";
 import { keptSignIn } from "./kept-sign-in";
+import { endTransactionsOnLeaving } from "./leaving";
 import { watchLine } from "./line";
 import { databaseAddress, findLocalPictures, pageName, serviceHost, signInAddress } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
@@ -120,6 +121,7 @@ function endSilentCalls(functions: Functions): Functions {
 
 function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud, attestationSiteKey } = readSettings();
+  endTransactionsOnLeaving();
   const app = getApps()[0] ?? initializeApp(firebase);
   const made = {
     app,

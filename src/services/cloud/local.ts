@@ -1,5 +1,6 @@
 import { readAddress } from "../../base/text";
 import { type LocalCloud, readSettings } from "../platform/settings";
+import { isSafari } from "./leaving";
 
 /** Where the page reaches the local cloud. */
 export function localAddress(): URL {
@@ -37,7 +38,7 @@ export function signInAddress(): string {
  * other devices.
  */
 const hasOwnNames = (hostname: string) =>
-  /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname) && !/^Apple/.test(navigator.vendor);
+  /^(localhost|127\.0\.0\.1|\[::1\])$|\.localhost$/.test(hostname) && !isSafari();
 
 export function pageName(): string {
   return /([\w-]+)\.html$/.exec(location.pathname)?.[1] ?? "index";
