@@ -15,9 +15,10 @@ const STARTED_ANEW = "ps:startedAnewAt:v1";
  * all were well. So it starts anew by itself. Where that has not helped, somebody has to know.
  */
 export function endDeadDatabase(): void {
-  const hear = ({ message }: { message: string }) => {
-    if (!isDeadDatabase(message)) return;
+  const hear = (report: unknown) => {
+    if (!isDeadDatabase(report)) return;
     onLog(null);
+    removeEventListener("unhandledrejection", hearFailure);
     const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
     if (age >= 0 && age < 10 * MINUTE) {
       showPanelWarningBanner(
@@ -26,8 +27,11 @@ export function endDeadDatabase(): void {
       );
     } else startAnewOnceIdle();
   };
+  const hearFailure = ({ reason }: PromiseRejectionEvent) => hear(reason);
   // the kit's own report: whoever asked for a change mostly goes on without the kit
-  onLog(hear, { level: "error" });
+  onLog(({ message }) => hear(message), { level: "error" });
+  // in Safari it reports nothing until somebody asks for a change, which can take minutes
+  addEventListener("unhandledrejection", hearFailure);
 }
 
 function startAnewOnceIdle(): void {
