@@ -61,12 +61,12 @@ async function order(customerName: string) {
     localTotalsPreferred: true,
   };
   const placed = await callAt(at, placeOrder, { items, metadata, paymentType: "pay_later" });
-  const pay = (amountReceived: number) =>
+  const pay = (applyAmount: number, paymentId = "cash_1") =>
     callAt(at, updateOrderPayment, {
       orderId: placed.orderId,
       paymentStatus: "paid",
       paymentType: "cash",
-      paymentDetails: { amountReceived, paymentId: "cash_1", serviceFees: [] },
+      paymentDetails: { amountReceived: applyAmount, applyAmount, paymentId, serviceFees: [] },
     });
   return { pay };
 }
@@ -261,7 +261,11 @@ test("a paid order keeps its lines and its money, and owes what is added, also w
     .poll(() => ordersOf("Pia Paid").map(dishesOf))
     .toEqual([["2 Soup", "2 Salad", "1 Onion Rings (voided)"]]);
   expect(ordersOf("Pia Paid")[0]).toMatchObject({ remainingDue: 0, paymentStatus: "paid" });
-  await till.page.frameLocator("#paymentFrame").getByRole("button", { name: "Back" }).click();
+  // another till takes money, too
+  await pay(5, "cash_2");
+  const payment = till.page.frameLocator("#paymentFrame");
+  await payment.getByText("Overpaid $5.00. Note cash that you give back as a Payout").waitFor();
+  await payment.getByRole("button", { name: "Back" }).click();
 });
 
 test("without the shell the screen changes the order that its address names, the branch's tax, and a table's menu", async () => {

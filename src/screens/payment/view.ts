@@ -4,11 +4,12 @@ import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
 import { findVisitedBranch } from "../../services/identity/context";
+import { HOW_TO_REFUND } from "../../services/orders/edits/paid-order";
 import { readCustomerInfo } from "../../services/orders/rules/customer-info";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
-import { moneyOf } from "../../services/orders/rules/money/money";
+import { moneyOf, overText } from "../../services/orders/rules/money/money";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
@@ -287,7 +288,8 @@ function wayToPayCash(order: TodayOrderRow, fees: ServiceFee[]): string {
 
 /** Another till may have been at the order while somebody stands here with a guest's money, or the guest himself. */
 function whyNothingIsDue(order: TodayOrderRow): Sentence {
-  const { state } = moneyOf(order);
+  const money = moneyOf(order);
+  const { state } = money;
   const stop = (forStaff: string, forGuest: string): Sentence => ({
     text: isForGuests() ? forGuest : forStaff,
     look: "error stop",
@@ -300,5 +302,7 @@ function whyNothingIsDue(order: TodayOrderRow): Sentence {
       "Your order was changed at the counter. Please pay there.",
     );
   }
+  // as when a party that has paid becomes smaller
+  if (state === "overpaid" && !isForGuests()) return { text: `${overText(money)}. ${HOW_TO_REFUND}` };
   return { text: state === "free" ? "Nothing due for this order." : "This order is already paid." };
 }
