@@ -15,8 +15,8 @@ test("two tills raise one dish and the order is paid: whoever was refused hears 
     return { lineId: name, name, quantity, note, totalPrice: 5 * quantity };
   };
   const id = "K1" as CloudOrderId;
-  const startItems = [line("Soup", 1), line("Pie", 1), line("Tea", 2)];
-  const items = [line("Soup", 1), line("Pie", 1), line("Tea", 3)];
+  const startItems = [line("Soup", 1), line("Pie", 1), line("Tea", 2), line("Cake", 3)];
+  const items = [line("Soup", 1), line("Pie", 1), line("Tea", 3), line("Cake", 3)];
   const order = {
     id,
     orderNumber: "44",
@@ -32,13 +32,14 @@ test("two tills raise one dish and the order is paid: whoever was refused hears 
   showOrders(store);
   tellOfRefusedEdits({ notices: document.body });
   const said = { editedReason: "items_updated", editedSource: "m2_edit" };
-  const wanted = [line("Soup", 2), line("Pie", 1, "hot"), line("Tea", 3)];
+  const off = { ...line("Cake", 2), lineId: "off", voided: true };
+  const wanted = [line("Soup", 2), line("Pie", 1, "hot"), line("Tea", 3), line("Cake", 1), off];
   queueEdit({ orderId: id, startItems, items: wanted, ...said });
   await getEditOutbox().flush();
   // and of nothing twice
   await expect
     .poll(() => document.querySelector(".warning-banner")?.textContent)
     .toMatch(
-      /It was: 2 Soup, hot on Pie\. Tea was changed meanwhile: it is 3 now\. Not saved: 1 more\.(?! Not saved)/,
+      /It was: 2 Soup, hot on Pie, 1 Cake\. Tea was changed meanwhile: it is 3 now\. Not saved: 1 more\.(?! Not saved)/,
     );
 });

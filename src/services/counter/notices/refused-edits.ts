@@ -6,6 +6,7 @@ import { editRefusalOf, unsavedLines } from "../../orders/rules/edits/saved-edit
 import { wishText } from "../../orders/rules/edits/unsaved";
 import { namedLines } from "../../orders/rules/items/line";
 import { getDisplayNumber } from "../../orders/rules/numbers";
+import type { OrderItem } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
 import { listDeadLetters, onUnsentWork, QUEUES, removeTask } from "../../outbox/tasks";
@@ -36,8 +37,10 @@ export function tellOfRefusedEdits({ editOrder }: CounterPage): void {
       const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
       const known: OrderRow = order ?? { items: payload.startItems ? [...payload.startItems] : [] };
       const there = namedLines(known.items);
-      const unsaved = unsavedLines(payload, known);
-      const added = unsaved.filter(({ lineId }) => !there.some((line) => line.lineId === lineId));
+      const isThere = ({ lineId }: OrderItem) => there.some((line) => line.lineId === lineId);
+      // what was taken off a line is told by the line itself
+      const unsaved = unsavedLines(payload, known).filter((line) => !line.voided || isThere(line));
+      const added = unsaved.filter((line) => !isThere(line));
       const number = order ? getDisplayNumber(order) : textOf(payload.orderNumber);
       const canOpen = editOrder && order && refusal !== "missing" && refusal !== "gone";
       const open = () => {
