@@ -65,7 +65,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     const isOfGuest = unsavedDetails(guest, order).length > 0;
     const { taxRate, timeZone } = readBranchSettings(transaction, branch);
     const later = guest.scheduledFor;
-    if (later) logPutOff(transaction, order, { later, branch, timeZone }, context);
+    const putOff = later ? logPutOff(transaction, order, { later, branch, timeZone }, context) : {};
     if (isLocked) {
       const fault = isAddition ? paidEditFault(order.items ?? [], sent) : "locked";
       const begun = begunAfter(order, paidFiguresAfter(order, {}), data.sendToKitchen === true);
@@ -75,7 +75,10 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
           ...withSaved(savedEdits, [...earlierOf(data), key]),
           ...(isOfGuest && editedMarks(order, data, context)),
         };
-        transaction.update(path, toChanges({ ...guest, ...begun, ...marks, updatedAt: SERVER_TIME }));
+        transaction.update(
+          path,
+          toChanges({ ...guest, ...putOff, ...begun, ...marks, updatedAt: SERVER_TIME }),
+        );
         return answerOf(order);
       }
       if (fault) throw new Refusal("failed-precondition", PAID_EDIT[fault]);
@@ -110,6 +113,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
         ...figures,
         ...terms,
         ...guest,
+        ...putOff,
         paidAt: paidAtAfter(order, figures),
         ...begunAfter(order, figures, data.sendToKitchen === true),
         hasVoids,

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { DAY, dateText, HOUR, readTime } from "../../../src/base/time";
+import { DAY, dateText, HOUR, readTime, startOfDay } from "../../../src/base/time";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -646,19 +646,25 @@ test("an edit saves the order's complete lines, its terms and what is due by the
 
 test("an order that the kitchen has begun leaves a line in the log when it is put off to another day", async () => {
   const at = Date.now();
-  const putOff = async (id: string, scheduledFor: number, metadata: object = {}) => {
+  const putOff = async (id: string, times: number[], metadata: object = {}, now = at) => {
     const { orderId } = await place(24, `loc_${id}`, metadata);
-    await call("updateOrderItemsInline", { orderId, items: stored(orderId).items, scheduledFor }, at);
+    for (const scheduledFor of times)
+      await call("updateOrderItemsInline", { orderId, items: stored(orderId).items, scheduledFor }, now);
   };
-  await putOff("today", at);
-  await putOff("tomorrow", at + 2 * DAY, { scheduledFor: at + DAY });
-  await putOff("eaten", at + DAY, { localDisplayNumber: "12" });
+  await putOff("today", [at]);
+  await putOff("tomorrow", [at + 2 * DAY], { scheduledFor: at + DAY });
+  await putOff("eaten", [at + DAY], { localDisplayNumber: "12" });
+  // first to an hour of the same day, for which the kitchen begins anew
+  const lunch = startOfDay(at + DAY) + 12 * HOUR;
+  const eaten = { localDisplayNumber: "13", scheduledFor: lunch };
+  await putOff("eaten_later", [lunch + 6 * HOUR, lunch + DAY], eaten, lunch);
   const log = database.query({
     collection: "branches/MAIN/securityLogs",
     where: [["type", "==", "order_put_off"]],
   });
   expect(log.map(({ fields }) => [fields.reason, fields.employeeName])).toEqual([
     [`Order #12 put off to ${dateText(at + DAY)}: $13.20`, "u"],
+    [`Order #13 put off to ${dateText(lunch + DAY)}: $13.20`, "u"],
   ]);
 });
 

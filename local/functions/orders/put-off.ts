@@ -14,18 +14,20 @@ import type { FunctionContext } from "../types";
 
 /**
  * An order that nobody has paid counts on the day for which it is wanted. Once the kitchen has begun with it, another day
- * takes it out of today's figures, so the log says who has put it off.
+ * takes it out of today's figures, so the log says who has put it off. What this answers is noted with the order: a later
+ * hour of the same day, for which the kitchen begins anew, would hide that it had begun.
  */
 export function logPutOff(
   transaction: Transaction,
   order: OrderDoc,
   { later, branch, timeZone }: { later: number; branch: string; timeZone: string },
   { caller, now }: FunctionContext,
-): void {
+): Pick<OrderDoc, "hadBegun"> {
+  if (!order.hadBegun && startOfCooking(order) > now()) return {};
   const dayOf = (time: number) => dayKeyIn(time, timeZone);
   const day = dayOf(later);
   const own = dayOf(getOrderScheduledMs(order) || getOrderDateMs(order));
-  if (startOfCooking(order) > now() || day <= own) return;
+  if (day <= own) return { hadBegun: true };
   const date = day.replace(/(\d{4})(..)/, "$1-$2-");
   addLogEntry(transaction, branch, {
     type: "order_put_off",
@@ -36,4 +38,5 @@ export function logPutOff(
     employeeId: "",
     employeeName: firstText(caller.email, caller.uid),
   });
+  return { hadBegun: true };
 }

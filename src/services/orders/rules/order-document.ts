@@ -149,6 +149,8 @@ export interface OrderDoc extends GuestInfo, Partial<Record<PaidField, number>> 
   isUnsent?: boolean;
   scheduledFor?: number;
   kitchenLeadTimeMin?: number;
+  /** The kitchen had begun with it when it got another time. */
+  hadBegun?: boolean;
   isPrinted?: boolean;
   printedAt?: StoredTime;
 
