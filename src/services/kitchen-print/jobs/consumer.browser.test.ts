@@ -5,6 +5,7 @@ import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { takeKitchenPrinters } from "../printers";
 import { consumeJobs, openState } from "./consumer";
+import { claim } from "./job-record";
 import type { Job } from "./open-jobs";
 import { wasTriedSince } from "./tried-again";
 
@@ -226,6 +227,13 @@ test("tickets that failed before the till was loaded anew come out in their orde
   await expect.poll(() => papers).toEqual(["taken", "taken back"]);
   await own.setFaults({});
   consumer.end();
+});
+
+test("a till that knows of a ticket by older news leaves it to the one that was asked since", async () => {
+  const job = { id: "asked since", status: "pending", targetDeviceId: "bar" } as Job;
+  await setDoc(doc(branchCollection("printJobs"), job.id), job);
+  expect(await claim({ ...job, targetDeviceId: "till" }, "till", {})).toBe(false);
+  expect(await claim(job, "bar", {})).toBe(true);
 });
 
 test("two browsers that were set up as the same till print each ticket once", async () => {

@@ -170,6 +170,12 @@ test("a receipt that another program asks the till for comes out of the till's o
   expect((await getDoc(till.job)).data()).toMatchObject({ status: "done" });
   expect(printed).toHaveBeenCalledTimes(1);
   stop();
+
+  // it may be out
+  printed.mockRejectedValue(new DOMException("No answer in time.", "TimeoutError"));
+  const late = await loadTill("receipt is late", { prints: "grill", status: "pending", ...receipt });
+  await expect.poll(() => late.till.told).toMatchObject({ isInDoubt: true });
+  late.stop();
 });
 
 test("a computer that is back from repair leaves new tickets to the one that has its name now", async () => {
@@ -181,11 +187,18 @@ test("a computer that is back from repair leaves new tickets to the one that has
   const triesOf = async ({ job }: typeof till) => (await getDoc(job)).get("attempts");
   await expect.poll(() => triesOf(late)).toBe(1);
   expect(await triesOf(till)).toBeUndefined();
+  expect(till.told, "in its first minute nobody is told").toBeUndefined();
   // that one is a laptop without a print service: what fails there waits for this one
   const failed = { status: "error", claimedByDeviceId: "till", error: "Failed to fetch" };
   const { till: refused, stop: stopRefused } = await loadTill("refused", { ...fresh, ...failed });
-  await expect.poll(async () => (await getDoc(refused.job)).get("status")).toBe("pending");
-  stopRefused();
+  const statusOf = async ({ job }: typeof till) => (await getDoc(job)).get("status");
+  await expect.poll(() => statusOf(refused)).toBe("pending");
+  // that goes on, but a ticket does not come back a second time
+  await updateDoc(refused.job, failed);
+  const { till: next, stop: stopNext } = await loadTill("refused next", { ...fresh, ...failed });
+  await expect.poll(() => statusOf(next)).toBe("pending");
+  expect(await statusOf(refused)).toBe("error");
+  for (const stop of [stopRefused, stopNext]) stop();
   await selectDeviceForSetup({ id: "till", branchCode: localStorage.restaurantBranch });
   await expect.poll(() => triesOf(till)).toBe(1);
   stopLate();
