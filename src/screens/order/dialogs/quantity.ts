@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { replaceLine, takeAway } from "../../../services/cart/rules/lines";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
+import { readLine } from "../../../services/orders/rules/items/line";
 import { isHeldBack } from "../../../services/orders/rules/state";
 import { button } from "../../../ui/controls/button";
 import { form } from "../../../ui/controls/field";
@@ -37,10 +38,11 @@ export function openQuantity(): void {
         return;
       }
       if (!now) return;
-      const fewer = now.quantity - quantity;
-      // as with −: of what the order has, reports name what was taken off
-      if (now.stored && fewer > 0) cart.set(takeAway(cart.lines, now.lineId, fewer, cart.mode));
-      else if (fewer >= 0 || canHaveMore(now)) cart.set(replaceLine(cart.lines, { ...now, quantity }));
+      if (quantity > now.quantity && !canHaveMore(now)) return;
+      // reports name as deleted what the order had; of more, typed by mistake, nothing was ordered
+      const had = now.stored ? Math.min(now.quantity, readLine(now.stored).quantity) : 0;
+      const lines = replaceLine(cart.lines, { ...now, quantity: Math.max(quantity, had) });
+      cart.set(quantity < had ? takeAway(lines, now.lineId, had - quantity, cart.mode) : lines);
     });
     return;
   }
