@@ -23,12 +23,12 @@ test("a refused void is told until the order is voided after all", async () => {
   writeTask(QUEUES.voids, {
     ...task,
     deadAt: task.createdAt,
-    deadReason: "1 Cake was added.",
+    deadReason: "$8.00 was paid meanwhile.",
     isRefused: true,
   });
   const banner = () => document.querySelector(".warning-banner")?.textContent ?? "";
-  await expect.poll(banner).toContain("Order #44 was not voided: 1 Cake was added.");
-  put(2, { customerName: "Ann" });
+  await expect.poll(banner).toContain("Order #44 was not voided: $8.00 was paid meanwhile.");
+  put(2, { amountPaid: 8, paymentStatus: "paid" });
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(banner()).toContain("#44");
   // a page that is loaded anew has only what the device keeps

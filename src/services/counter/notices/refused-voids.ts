@@ -37,8 +37,11 @@ export function tellOfRefusedVoids(): void {
   tell();
 }
 
-/** The order has been voided after all, or was paid. */
+/** The order has been voided after all, or was paid where that is not why it was refused. */
 function isSettled(order: OrderRow, warning: string): boolean {
   const { state } = moneyOf(order);
-  return state.startsWith("cancelled") || (state === "paid" && !/money was taken/i.test(warning));
+  return (
+    state.startsWith("cancelled") ||
+    (state === "paid" && !/money was taken|was paid meanwhile/i.test(warning))
+  );
 }
