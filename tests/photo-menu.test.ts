@@ -101,6 +101,12 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await press(guest, "Cancel");
   await press(guest, "Back");
   await card(guest, "Drinks").waitFor();
+  // or he is called away from them
+  await guest.clock.install();
+  await guest.goto(`${cloud.address}/reports.html`);
+  await guest.getByPlaceholder("PIN").waitFor();
+  await guest.clock.runFor("02:01");
+  await card(guest, "Drinks").waitFor();
 });
 
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", async () => {
