@@ -4,6 +4,7 @@ import { DocumentReference, type Fields, SERVER_TIME } from "../local/database/t
 import { callAt } from "../local/demo/clock";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
+import { MINUTE } from "../src/base/time";
 import type { PlaceOrderResponse } from "../src/services/orders/rules/order-document";
 import { startDemo } from "./journeys";
 import { tellShell } from "./order-screen";
@@ -26,9 +27,9 @@ const phoneOf = (customerName: string) => `555-01${customerName.charCodeAt(0)}`;
 const SOUP = { lineId: "line_1", itemId: "soup", name: "Soup", quantity: 2 };
 
 /** Somebody orders a soup on another device. */
-function orderSoup(customerName: string, clientOrderId?: string): Promise<PlaceOrderResponse> {
+function orderSoup(customerName: string, clientOrderId?: string, more = {}): Promise<PlaceOrderResponse> {
   const items = [{ ...SOUP, item: "Soup", path: [], price: 5 }];
-  const metadata = { source: "register", customerName, customerPhone: phoneOf(customerName) };
+  const metadata = { source: "register", customerName, customerPhone: phoneOf(customerName), ...more };
   const request = { items, metadata, paymentType: "pay_later", clientOrderId };
   return callAt({ database: cloud.database, branch: BRANCH, at: Date.now() }, placeOrder, request);
 }
@@ -96,6 +97,19 @@ test("an unpaid order is found, and voided with the right PIN once the cloud has
   await voided.click();
   await card("Ann").waitFor();
   await voided.click();
+});
+
+test("a guest who has paid a part calls off his order before the kitchen begins, and the till says what he gets back", async () => {
+  const times = { scheduledFor: Date.now() + 20 * MINUTE, kitchenLeadTimeMin: 1 };
+  const dee = await orderSoup("Dee", undefined, times);
+  await cloud.database.transaction((transaction) =>
+    transaction.update(`branches/${BRANCH}/orders/${dee.orderId}`, { amountPaid: 5, cashPaid: 5 }),
+  );
+  await select("Dee");
+  await expect.poll(() => panel().innerText()).toMatch(/Due:\s*\$5\.80/);
+  await voidWith("1111");
+  await page.getByText("Cancelled, $5.00 was paid. ").waitFor();
+  await expect.poll(() => isVoided(dee)).toBe(true);
 });
 
 test("an order that the cloud cannot have goes for good; one that it may have is voided there", async () => {
