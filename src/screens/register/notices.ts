@@ -1,5 +1,6 @@
 import { readNumber } from "../../base/money";
 import { messageOf, textOf } from "../../base/text";
+import { failureText } from "../../services/cloud/branch";
 import { PAID_ORDER_MESSAGES } from "../../services/orders/edits/paid-order";
 import type { PrintResult } from "../../services/printing/rules/result";
 import "./notices.css";
@@ -54,8 +55,8 @@ export function showRegisterPaidOrderMessage(change: string): void {
 
 /** "Failed to process payment: …" */
 export function tellOfFailure(what: string, error: unknown): void {
-  const reason = messageOf(error);
-  const text = /failed to fetch/i.test(reason) ? NOT_CONNECTED : `${what}: ${reason}`;
+  const isUnreached = /failed to fetch/i.test(messageOf(error));
+  const text = isUnreached ? NOT_CONNECTED : failureText(error, `${what}: `);
   showRegisterNotice(text, { type: "error", ttlMs: 6_500 });
 }
 

@@ -8,7 +8,7 @@ import {
   updateDoc,
 } from "firebase/firestore";
 import { beforeAll, expect, test } from "vitest";
-import { changeTogether } from "./branch";
+import { changeTogether, failureText } from "./branch";
 import {
   changeBranchSettings,
   entries,
@@ -68,11 +68,11 @@ test("rooms share the settings: each changes its own, and nobody undoes another'
 });
 
 test.each([
-  ["had not gone out", { connection: "silent" }, "The cloud does not answer", 0],
+  ["had not gone out", { connection: "silent" }, /^It stays at 0%. The cloud does not answer/, 0],
   [
     "was on its way",
     { documents: [{ path: "branches/*/settings/tax", lateMs: 4_000, late: "write" }] },
-    "this may have been saved",
+    /^No answer: this may have been saved/,
     9,
   ],
 ])("a change without an answer is told as it may be: it %s", async (_, faults, said, stored) => {
@@ -83,7 +83,7 @@ test.each([
     await transaction.get(tax);
     transaction.set(tax, { rate: 9 });
   }, 2_000);
-  await expect(change).rejects.toThrow(said);
+  expect(await change.catch((error) => failureText(error, "It stays at 0%. "))).toMatch(said);
   await own.setFaults({});
   await expect.poll(async () => (await getDocFromServer(tax)).get("rate")).toBe(stored);
 });

@@ -108,6 +108,11 @@ export class UnsentWrite extends SavedLater {
   }
 }
 
+/** For staff: what `failed`, and why. What may have been saved, or will be, has not failed. */
+export function failureText(error: unknown, failed: string, reason = messageOf(error)): string {
+  return error instanceof Unheard || error instanceof SavedLater ? error.message : failed + reason;
+}
+
 /** The kit keeps a write that finds no connection, and never ends it. */
 export async function awaitWrite(writing: Promise<void>): Promise<void> {
   try {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { messageOf } from "../../../base/text";
-import { MAY_NOT_SAVE, Unheard, UnsentWrite } from "../../../services/cloud/branch";
+import { failureText, MAY_NOT_SAVE, UnsentWrite } from "../../../services/cloud/branch";
 import { isRefused } from "../../../services/cloud/rules/refused";
 import { isSame } from "../../../services/menu/rules/same";
 import { type Button, button } from "../../../ui/controls/button";
@@ -175,9 +175,7 @@ export function reasonOf(error: unknown): string {
   return isRefused(error) ? MAY_NOT_SAVE : messageOf(error);
 }
 
-/** What may have been saved has not failed. */
-export const failureOf = (error: unknown, failed: string) =>
-  error instanceof Unheard ? error.message : failed + reasonOf(error);
+export const failureOf = (error: unknown, failed: string) => failureText(error, failed, reasonOf(error));
 
 const saidOf = (text: string | (() => string) | undefined) => (typeof text === "function" ? text() : text);
 

@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
-import { messageOf } from "../../../base/text";
 import { readTypedRate } from "../../../base/typed-amount";
 import { button } from "../../../ui/controls/button";
 import { form, numberField } from "../../../ui/controls/field";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
-import { Unheard } from "../../cloud/branch";
+import { failureText } from "../../cloud/branch";
 import { getTaxRate, isTaxRateMissing, saveTaxRate, taxRateChanged } from "../tax-rate";
 import "./tax-rate.css";
 
@@ -38,8 +37,7 @@ export function createTaxRateForm(redraw: () => void, saved: (rate: number) => v
       await saveTaxRate(rate);
       saved(rate);
     } catch (reason) {
-      const stays = reason instanceof Unheard ? "" : `The tax rate stays at ${getTaxRate()}%. `;
-      error = stays + messageOf(reason);
+      error = failureText(reason, `The tax rate stays at ${getTaxRate()}%. `);
     }
     typed = undefined;
     isSaving = false;

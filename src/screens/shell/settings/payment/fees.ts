@@ -1,8 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
-import { messageOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
 import { readTypedAmount, readTypedRate } from "../../../../base/typed-amount";
-import { Unheard } from "../../../../services/cloud/branch";
+import { failureText } from "../../../../services/cloud/branch";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import type { FeeType } from "../../../../services/orders/rules/order-document";
@@ -75,8 +74,7 @@ export const feesSection: OpenSettingsPage = ({ redraw }) => {
         deviceChanges.add(feeFields(await changeServiceFee(branch, slot, change)));
       }
     } catch (error) {
-      const stays = error instanceof Unheard ? "" : "The fee stays as it was. ";
-      showToast(stays + messageOf(error), "error", { ttlMs: 6_500 });
+      showToast(failureText(error, "The fee stays as it was. "), "error", { ttlMs: 6_500 });
     }
     edits = edits.filter((other) => other !== edit);
     redraw();

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
-import { UnsentWrite } from "../../../../services/cloud/branch";
+import { failureText, UnsentWrite } from "../../../../services/cloud/branch";
 import { getStoredDeviceId } from "../../../../services/devices/binding";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../../../../services/devices/registry";
@@ -39,7 +39,6 @@ import { checkBox, switchBox } from "../../../../ui/controls/choices";
 import { numberField, selectField } from "../../../../ui/controls/field";
 import { askConfirm, DISCARD } from "../../../../ui/overlays/dialog";
 import { createConnectionFields } from "./installed";
-import { failureText } from "./routes";
 
 type Draft = Omit<PanelPrintV2Binding, "port" | "leftShiftChars"> & {
   port: unknown;
@@ -161,7 +160,7 @@ export function createDevicePrinters(redraw: () => void) {
     };
     const tellFailure = (error: unknown) => {
       isOnItsWay = error instanceof UnsentWrite && drafts === sent;
-      say(failureText(error), "error");
+      say(failureText(error, "Save failed: "), "error");
     };
     await saveBindings(device, { bindings: sent }).then(tellSaved, (error) => {
       tellFailure(error);

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { failureText } from "../../../../services/cloud/branch";
 import {
   copyCatalogItemToGroup,
   discoverMenuItemsForGroup,
@@ -16,7 +17,6 @@ import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { textField } from "../../../../ui/controls/field";
 import { sign } from "../../../../ui/signs";
-import { failureText } from "./routes";
 
 /** Which entries of the menu go to which group. A change counts at once: it is written into the menu. */
 export function createGroupCheck({ say }: Status, redraw: () => void) {
@@ -56,7 +56,7 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
       await reload();
       say(done, "ok");
     } catch (error) {
-      say(failureText(error, failed), "error");
+      say(failureText(error, `${failed}: `), "error");
     }
   };
   const remove = (entry: ExtraPrintCatalogEntry) =>

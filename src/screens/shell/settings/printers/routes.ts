@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { currentTime } from "../../../../base/clock";
-import { SavedLater, Unheard } from "../../../../services/cloud/branch";
+import { failureText } from "../../../../services/cloud/branch";
 import { printTestTicket } from "../../../../services/kitchen-print/print";
 import { getKitchenPrinters, saveKitchenPrinters } from "../../../../services/kitchen-print/printers";
 import type { ExtraPrintGroup } from "../../../../services/kitchen-print/rules/print-groups";
@@ -66,7 +66,7 @@ export function createRoutes({ say }: Status, redraw: () => void) {
         isSaved = true;
         say("Saved to cloud. All kitchen devices will sync.", "ok");
       } catch (error) {
-        say(failureText(error), "error");
+        say(failureText(error, "Save failed: "), "error");
       }
     },
     /** Without groups the menu is still being read. */
@@ -94,10 +94,4 @@ export function createRoutes({ say }: Status, redraw: () => void) {
       )}
     `,
   };
-}
-
-export function failureText(error: unknown, what = "Save failed"): string {
-  const message = error instanceof Error ? error.message : String(error);
-  // a save that goes out once the connection is back has not failed, nor has one that may have arrived
-  return error instanceof SavedLater || error instanceof Unheard ? message : `${what}: ${message}`;
 }
