@@ -10,6 +10,7 @@ import { isRefused } from "../../services/cloud/rules/refused";
 import { findRestaurantContext } from "../../services/identity/context";
 import { readBranchMenus, readMenusOnDevice } from "../../services/menu/branch-menus";
 import { isSame } from "../../services/menu/rules/same";
+import { BACK_LATER, mayLoadPage } from "../../services/platform/served";
 import { saveKitchenSort } from "../../services/printing/kitchen/sort-settings";
 import {
   type KitchenItemCategorySortConfig,
@@ -193,6 +194,10 @@ async function save(): Promise<void> {
   draw();
 }
 
+async function leave(): Promise<void> {
+  if (await mayLoadPage(BACK_LATER)) location.replace("new-panel.html");
+}
+
 function tellFailure(error: unknown): void {
   console.error("[KITCHEN OPTIONAL PAGE] Save failed:", error);
   if (isRefused(error)) say("Save blocked by Firestore permissions for settings/config.", "error");
@@ -211,7 +216,7 @@ function draw(): void {
           <h1>Kitchen Optional Groups (Branch)</h1>
           <p>Default source: all branch cards (unique names) + M2 customizations</p>
         </div>
-        ${button({ id: "btnBack", label: "Back to New Panel", sign: "back", onTap: () => location.replace("new-panel.html") })}
+        ${button({ id: "btnBack", label: "Back to New Panel", sign: "back", onTap: () => void leave() })}
         ${button({ id: "btnReload", label: "Reload Branch Data", sign: "refresh", onTap: () => void load() })}
         ${button({ id: "btnAddGroup", label: "Add Group", onTap: addGroupColumn, ...disabled })}
         ${button({ id: "btnReset", label: "Reset to Default", onTap: resetToDefaultGroup, ...disabled })}

@@ -1,12 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { pause } from "../../base/pause";
-import { openPage } from "../../services/frames/open-page";
 import { getRestaurantContext } from "../../services/identity/context";
 import { shouldPanelPrintViaKitchen } from "../../services/kitchen-print/jobs/via-kitchen";
 import { createTaxRateForm } from "../../services/orders/views/tax-rate";
 import { getDisplayMode, setDisplayMode } from "../../services/platform/device-mode";
-import { mayLoadPage } from "../../services/platform/served";
+import { openPage } from "../../services/platform/open-page";
 import { onPrinterSettings } from "../../services/printing/settings-store";
 import { createReceiptPrinter } from "../../services/printing/views/receipt-printer";
 import { createRestaurantInfo } from "../../services/printing/views/restaurant";
@@ -89,8 +88,8 @@ function displayModes(redraw: () => void): TemplateResult {
   return html`<div class="register-modes">
     ${MODES.map(({ value, label, leadsTo, isMissing = false }) => {
       const choose = async () => {
-        if (!leadsTo) setDisplayMode(value);
-        else if (await mayLoadPage()) await becomeScreen({ mode: value, page: leadsTo });
+        if (leadsTo) await becomeScreen({ mode: value, page: leadsTo });
+        else setDisplayMode(value);
         redraw();
       };
       return html`<label class="ui-check">

@@ -1,7 +1,6 @@
 import { isForGuests } from "../../services/devices/binding";
-import { BESIDE, findOpeningPage } from "../../services/frames/open-page";
-import { isPageServed } from "../../services/platform/served";
-import { showToast } from "../../ui/overlays/toast";
+import { BESIDE, findOpeningPage } from "../../services/platform/open-page";
+import { BACK_LATER, mayLoadPage } from "../../services/platform/served";
 
 const isBeside = new URLSearchParams(location.search).has(BESIDE);
 
@@ -14,6 +13,5 @@ export const hasWayBack = parent === window && (isBeside || page !== undefined);
 export async function leaveReports(): Promise<void> {
   if (isBeside) close();
   if (closed || !page) return;
-  if (await isPageServed()) location.replace(page);
-  else showToast("There is no connection, so this page stays. Tap Back again in a moment.", "error");
+  if (await mayLoadPage(BACK_LATER)) location.replace(page);
 }

@@ -1,5 +1,5 @@
-import { BESIDE, openPage } from "../frames/open-page";
 import { type OrderRow, orderIdOf } from "../orders/rules/order-row";
+import { BESIDE, openPage } from "../platform/open-page";
 
 /** For a counter that has no payment screen in a frame. It finds the order among today's. */
 export function openPaymentWindow(order: OrderRow): void {

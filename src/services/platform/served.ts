@@ -18,10 +18,13 @@ export async function isPageServed(): Promise<boolean> {
   );
 }
 
+/** For a tap on "Back", where this page takes no orders. */
+export const BACK_LATER = "There is no connection, so this page stays. Tap Back again in a moment.";
+
 /** For a tap that loads this page anew, or another in its place. Call it before anything is changed for that. */
-export async function mayLoadPage(): Promise<boolean> {
+export async function mayLoadPage(otherwise = PAGE_STAYS): Promise<boolean> {
   const isServed = await isPageServed();
-  if (!isServed) showToast(PAGE_STAYS, "error");
+  if (!isServed) showToast(otherwise, "error");
   return isServed;
 }
 

@@ -6,6 +6,7 @@ import { updateDevice } from "../devices/registry";
 import type { DeviceType } from "../devices/rules/device-types";
 import { noteChange, recovered } from "../outbox/journal";
 import { MODE_KEYS, SHELL_MODE, setDisplayMode } from "../platform/device-mode";
+import { mayLoadPage } from "../platform/served";
 import { mayLeaveUnsentWork } from "./unsent-work";
 
 export interface DeviceScreen {
@@ -18,6 +19,7 @@ export interface DeviceScreen {
 
 /** Makes this device another screen of the restaurant, unless somebody would rather wait for its unsent work. */
 export async function becomeScreen({ mode, page, deviceType, isForGuests }: DeviceScreen): Promise<void> {
+  if (!(await mayLoadPage())) return;
   // the board sends whatever any screen has left, and others may not
   if (mode !== SHELL_MODE && !(await mayLeaveUnsentWork("Switch screen"))) return;
   if (setDisplayMode(mode, { isForGuests }) !== "stored") {

@@ -2,7 +2,6 @@ import { html, nothing } from "lit-html";
 import { isForGuests } from "../../../services/devices/binding";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { getDisplayMode, SHELL_MODE } from "../../../services/platform/device-mode";
-import { mayLoadPage } from "../../../services/platform/served";
 import { becomeScreen, type DeviceScreen } from "../../../services/sign-in/become-screen";
 import { sign } from "../../../ui/signs";
 import type { OpenSection } from "./section";
@@ -46,7 +45,6 @@ export const modesSection: OpenSection = () => ({
 /** A guest may stand here: to the board leads only the PIN of somebody who may. */
 async function switchTo(mode: Mode): Promise<void> {
   if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
-  if (!(await mayLoadPage())) return;
   // whoever chooses the same again changes nothing
   await becomeScreen({ ...mode, isForGuests: mode.mode === "new_panel" && isForGuests() });
 }

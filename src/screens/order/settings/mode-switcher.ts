@@ -1,7 +1,6 @@
 import { html, nothing } from "lit-html";
 import { findMissingPages, NOT_INSTALLED } from "../../../services/devices/pages";
 import { getDisplayMode } from "../../../services/platform/device-mode";
-import { mayLoadPage } from "../../../services/platform/served";
 import { becomeScreen, type DeviceScreen } from "../../../services/sign-in/become-screen";
 import { openModal } from "../../../ui/overlays/modal";
 import { showToast } from "../../../ui/overlays/toast";
@@ -34,7 +33,7 @@ export function openModeSwitcher(): void {
     if (opening || missing.has(option.page)) return;
     opening = option;
     modal.redraw();
-    if (await mayLoadPage()) await becomeScreen(option);
+    await becomeScreen(option);
     opening = undefined;
     modal.redraw();
   };

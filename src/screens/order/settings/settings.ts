@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { BESIDE, openPage } from "../../../services/frames/open-page";
 import { createTaxRateForm } from "../../../services/orders/views/tax-rate";
+import { BESIDE, openPage } from "../../../services/platform/open-page";
 import { type Button, button } from "../../../ui/controls/button";
 import { openModal } from "../../../ui/overlays/modal";
 import { switchAdminMode } from "../open-late";

@@ -75,7 +75,7 @@ export async function openTableSettings(): Promise<void> {
         <dt>Branch</dt><dd id="tablePsSettingsBranch">${branch || "—"}</dd>
         <dt>Device</dt><dd id="tablePsSettingsDevice">${getStoredDeviceId() || "—"}</dd>
       </dl>
-      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void openScreen(mode))}</div>
+      <div id="tablePsSettingsModeList">${pickCards(MODES, (mode) => void becomeScreen({ mode, ...SCREENS[mode] }))}</div>
       ${
         mayChangeView
           ? html`<div id="tablePsSettingsViewRow" class="view-row">
@@ -133,10 +133,6 @@ const SCREENS = {
   [SHELL_MODE]: { page: "zuriz-ivere.html?shell=v2", deviceType: "register" },
   new_panel: { page: "new-panel.html", deviceType: "new_panel" },
 } as const;
-
-async function openScreen(mode: keyof typeof SCREENS): Promise<void> {
-  if (await mayLoadPage()) await becomeScreen({ mode, ...SCREENS[mode] });
-}
 
 async function openCustomers(): Promise<void> {
   const note = { reason: "View Customers", action: "customers" };

@@ -1,6 +1,5 @@
 import { html } from "lit-html";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
-import { mayLoadPage } from "../../../services/platform/served";
 import { becomeScreen } from "../../../services/sign-in/become-screen";
 import { sign } from "../../../ui/signs";
 import type { OpenSettingsPage } from "./page";
@@ -47,6 +46,7 @@ export const modePage: OpenSettingsPage = () => ({
 });
 
 async function open(mode: (typeof MODES)[number]): Promise<void> {
-  if (!(await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" }))) return;
-  if (await mayLoadPage()) await becomeScreen(mode);
+  if (await psRequirePin("modeChange", { reason: "Change Mode", action: "modeChange" })) {
+    await becomeScreen(mode);
+  }
 }

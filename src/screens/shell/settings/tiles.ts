@@ -1,7 +1,7 @@
 import { messageOf } from "../../../base/text";
-import { openPage } from "../../../services/frames/open-page";
 import type { ActionNote } from "../../../services/permissions/prompts";
 import type { PermissionKey } from "../../../services/permissions/rules/rights";
+import { openPage } from "../../../services/platform/open-page";
 import { showToast } from "../../../ui/overlays/toast";
 import { openReportsPage } from "../header/reports";
 import { colourPage } from "./colour";

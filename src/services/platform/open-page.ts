@@ -1,13 +1,14 @@
 import { readAddress } from "../../base/text";
+import { mayLoadPage } from "./served";
 
 /** In the address of a page that ends by itself: the one that opened it is still there. */
 export const BESIDE = "beside";
 
 /** Beside this screen. A browser that lets no window open shows `instead` in place of this screen. */
-export function openPage(address: string, instead = address): void {
+export async function openPage(address: string, instead = address): Promise<void> {
   const opened = open(address, "_blank");
   if (opened) opened.opener = null;
-  else location.assign(instead);
+  else if (await mayLoadPage()) location.assign(instead);
 }
 
 /** The page that opened this one, as far as it is of this system: an address may come from anywhere. */
