@@ -91,6 +91,11 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await payment.close();
   // whoever opens the payment screen by hand gets no further than the menu
   await guest.goto(`${cloud.address}/payment.html`);
+  // while the restaurant's computer is off, the browser would show its own error page there
+  await guest.route("**/payment.html", (route) => route.fulfill({ status: 502 }));
+  await press(guest, "Back");
+  await guest.getByText("There is no connection, so this page stays.").waitFor();
+  await guest.unroute("**/payment.html");
   await press(guest, "Back");
   await card(guest, "Drinks").waitFor();
   // the boss looks at the reports there, and the menu comes back
