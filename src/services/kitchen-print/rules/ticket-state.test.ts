@@ -23,6 +23,8 @@ const tablet = counter("here", [], { hasPrintService: false });
 const asTablet = { own: tablet.bindings, counters: [tablet, back] };
 const grillAt = (more = {}) => ({ counters: [here, counter("back", [grill], more)] });
 const fresh = { own: tablet.bindings, counters: [counter("here", []), back] };
+const off = counter("back", [], { isOff: true });
+const successor = { ...fresh, counters: [counter("here", []), off] };
 const tickedSince = { counters: [counter("here", [{ ...grill, chosenAt: NOW }]), counter("back", [grill])] };
 
 const forAny = { targetDeviceId: "", isForAnyTill: true as const };
@@ -62,6 +64,13 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["it is too late to print it unasked", "elsewhere+", { ...forBack, ...ago(2 * HOUR) }],
   ["its printer has a cable to the other till", "elsewhere", { ...forBack, ...forBar }],
   ["so it has, and nobody has set this till up", "elsewhere", { ...forBack, ...forBar }, fresh],
+  ["it had, and this till is the successor", "elsewhere+", { ...forBack, ...forBar }, successor],
+  [
+    "a tablet is no successor",
+    "elsewhere",
+    { ...forBack, ...forBar },
+    { ...successor, counters: [tablet, off] },
+  ],
   ["it has one here, too", "elsewhere+", { ...forBack, ...forBar }, { own: back.bindings }],
   ["a tablet cannot help", "elsewhere", forBack, asTablet],
   ["another window prints", "elsewhere", forBack, { ...grillAt(), isAtWork: false }],
@@ -90,6 +99,13 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["nobody knows why", "mayBeOut+", { ...failed("here"), result: undefined }],
   ["that was told", "settled", failed("here"), {}, { paper: "failed" }],
   ["another till was to print it", "failed+", failed("here"), {}, { paper: "failed", isToldOfOther: true }],
+  [
+    "it was tried at the other till since",
+    "failed",
+    { ...forBack, ...failed("back") },
+    grillAt(),
+    { paper: "failed" },
+  ],
   ["that was long ago", "settled", { ...failed("here"), ...ago(2 * HOUR) }],
 
   ["its printer stands here by now", "follow+", { ...forBack, ...failed("back", "No printer named Grill") }],

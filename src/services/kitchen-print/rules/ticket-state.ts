@@ -126,7 +126,8 @@ export function ticketState(job: PrintJob, till: Till, known: Known = {}): Ticke
   if (isStationGone) return be("stationGone");
   if (isMine) return be("inHand");
   if (isForThis && own && !canPrint(job, printers, own)) return be("notTicked");
-  const isOffered = till.isAtWork && !isForThis && reachesPrinter(job, till) && canTakeOver(job, till);
+  const isOffered =
+    till.isAtWork && !isForThis && reachesPrinter(job, till) && canTakeOver(job, till, counter);
   if (waitsForTill(job, now) && !counter) return be("nobodys", isOffered);
   return be(isOffered && job.status === "printing" ? "mayBeOut" : "elsewhere", isOffered);
 }
@@ -157,14 +158,24 @@ function isToPrint(job: PrintJob, till: Till, counter: Counter | undefined): boo
   return isTicked && isHere && !isAtWork && age >= SOON && age <= HOUR;
 }
 
-/** Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there. */
-function canTakeOver(job: PrintJob, { id, own, printers = [], counters, now }: Till): boolean {
+/**
+ * Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there, or it is
+ * the successor of a till that has died, and gets the next tickets.
+ */
+function canTakeOver(job: PrintJob, till: Till, counter: Counter | undefined): boolean {
+  const { id, own, printers = [], counters, now } = till;
   // another one has begun with it. After a start it would have said that it went off
   const isInHand = job.status === "printing" && now - (readTime(job.claimedAt) ?? 0) <= 2 * MINUTE;
   const tills = counters.filter((each) => each.isTill || each.id === id);
   const isProven = tills.length === 0 || tillsThatPrint(tills).some((each) => each.id === id);
+  const isSuccessor = counter?.id === id && counter.hasPrintService === true;
   const isTicked = (printerId: string) =>
     own?.bindings.some((each) => each.enabled && each.printerId === printerId);
-  const stations = stationsFor(job, printers);
-  return !isInHand && stations.every((station) => isTicked(station.id) || (isProven && isInNetwork(station)));
+  return (
+    !isInHand &&
+    (isSuccessor ||
+      stationsFor(job, printers).every(
+        (station) => isTicked(station.id) || (isProven && isInNetwork(station)),
+      ))
+  );
 }
