@@ -242,20 +242,24 @@ async function chooseDay(till: Page, day: "Today" | "Yesterday"): Promise<void> 
   await filter.getByRole("button", { name: "OK" }).click();
 }
 
-test("yesterday's orders are there, also what reached the cloud today and what a partner had placed before", async () => {
+test("yesterday's orders are there, also what reached the cloud today, what a partner had placed before and a week's bill", async () => {
   const till = await takeTill();
   const yesterday = Date.now() - DAY;
-  await placeElsewhere("Ann", {}, { createdAtClient: yesterday });
-  const { orderId } = await placeElsewhere("Ben", {}, { now: yesterday - 2 * DAY });
-  await changeInCloud(orderId, (transaction, path) =>
-    transaction.update(path, { scheduledReadyAt: Timestamp.fromMillis(yesterday) }),
-  );
-  const refund = await placeElsewhere("Cid", {}, { now: yesterday });
-  await changeInCloud(refund.orderId, (transaction, path) => transaction.update(path, { type: "refund" }));
+  const updatedAt = Timestamp.fromMillis(yesterday);
+  for (const [name, placed, change] of [
+    ["Ann", { createdAtClient: yesterday }, {}],
+    ["Ben", { now: yesterday - 2 * DAY }, { scheduledReadyAt: updatedAt }],
+    ["Cid", { now: yesterday }, { type: "refund" }],
+    ["Dan", { now: yesterday - 2 * DAY }, { newestAt: yesterday }],
+  ] as const) {
+    const { orderId } = await placeElsewhere(name, {}, placed);
+    // what has only just changed comes with the news, whatever is asked for
+    await changeInCloud(orderId, (transaction, path) => transaction.update(path, { ...change, updatedAt }));
+  }
   await chooseDay(till, "Yesterday");
-  for (const name of ["Ann", "Ben"]) await order(till, name).waitFor();
+  for (const name of ["Ann", "Ben", "Dan"]) await order(till, name).waitFor();
   // money given back is no order
-  expect(await order(till, "").count()).toBe(2);
+  expect(await order(till, "").count()).toBe(3);
   await chooseDay(till, "Today");
 });
 
