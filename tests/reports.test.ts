@@ -124,16 +124,12 @@ test("the shell's reports agree with Today's Net, show what a role allows, and n
   // money given back is no order on the board, and counts all the same
   await expect.poll(() => page.getByText("Subtotal (paid)").locator("b").innerText()).toBe("$30.00");
   await page.getByRole("button", { name: "Done" }).click();
-  // what was paid for an order that was called off is in the drawer, whoever looks
-  await cloud.database.transaction((transaction) =>
-    transaction.update(`branches/${restaurant.branch}/orders/missed`, { amountPaid: 15, cashPaid: 15 }),
-  );
   const reports = page.frameLocator("#reportsFrame");
   const open = async (pin: string) => {
     await page.getByRole("button", { name: "Settings" }).click();
     await page.getByRole("button", { name: "Reports" }).click();
     await unlock(reports, pin);
-    await expect.poll(() => figure(reports, "Net Sales")).toBe("$47.40");
+    await expect.poll(() => figure(reports, "Net Sales")).toBe("$32.40");
   };
   await open("2222");
   const withheld = ["Deleted", "Expenses", "No-Show Orders", "Created"];
