@@ -149,6 +149,15 @@ test("a manager's two restaurants", async () => {
   cloud.switches.set({});
   expect(await stored(page)).toMatchObject({ deviceId, restaurantBranch: south.branch });
 
+  // the cloud answers, and the restaurant's computer, from which the pages come, is off
+  await page.route("**/zuriz-ivere.html*", (route) => route.fulfill({ status: 502 }));
+  await page.getByRole("button", { name: "Switch Restaurant" }).click();
+  await page.getByRole("button", { name: "North" }).click();
+  await page.getByText("This page cannot be loaded now").waitFor();
+  await page.unroute("**/zuriz-ivere.html*");
+  await page.getByRole("button", { name: "← Back" }).click();
+  await board(page).waitFor();
+
   // a wrong tap changes nothing until the device is set up there, and neither does a power cut
   const goNorth = async (window = page) => {
     await window.getByRole("button", { name: "Switch Restaurant" }).click();

@@ -34,6 +34,7 @@ import { noteBranchOfDrafts } from "../orders/older-drafts";
 import { makeRoom } from "../outbox/headroom";
 import { hurry, QUEUES } from "../outbox/tasks";
 import { isShellDevice, isWebWithoutDevice } from "../platform/place";
+import { mayLoadPage } from "../platform/served";
 import { knownBranchOf } from "./account";
 import { type Credentials, persistDesktopCredentials } from "./credentials";
 import { FULL, type LoginFailure, loginFailure, RECONNECT } from "./failures";
@@ -167,6 +168,8 @@ async function chooseRestaurant(page: Page, restaurant: ManagerRestaurantEntry):
   const uid = textOf(restaurant.uid);
   const isOther = uid !== getChosenRestaurant();
   if (shown.kind === "otherRestaurant" && !isOther) return goTo(page, { ...shown, kind: "work" });
+  // it is set up there by a new start of the page
+  if (isOther && isAtWork && !(await mayLoadPage())) return;
   if (isOther && !(await mayLeaveUnsentWork("Switch"))) return;
   if (isOther && isAtWork) await enterSetup();
   if (!(await openChosenRestaurant(restaurant))) return leaveSetup();
