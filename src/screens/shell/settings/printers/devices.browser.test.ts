@@ -25,9 +25,9 @@ test("while the other counters cannot be read the page says so, and tells what t
   const page = document.body.appendChild(document.createElement("div"));
   const devices = createDevicePrinters(() => render(devices.view(), page));
   const said = () => page.querySelector(".printers-status")?.textContent;
-  await setFaults({ connection: "closed" });
+  await setFaults({ connection: "silent" });
   devices.load();
-  await expect.poll(said).toContain("could not be read yet");
+  await expect.poll(said, { timeout: 30_000 }).toContain("could not be read yet");
   await setFaults({ documents: [{ path: "branches/*/devices/bar/state/*", refuse: "everything" }] });
   // the list of devices is there by now
   await expect.poll(() => page.querySelectorAll("[name=pp2-device] option").length).toBe(2);

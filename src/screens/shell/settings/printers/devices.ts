@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { messageOf, textOf } from "../../../../base/text";
 import { SECOND } from "../../../../base/time";
-import { failureText, UnsentWrite } from "../../../../services/cloud/branch";
+import { awaitAnswer, failureText, UnsentWrite } from "../../../../services/cloud/branch";
 import { getStoredDeviceId } from "../../../../services/devices/binding";
 import { deviceChanges } from "../../../../services/devices/preferences";
 import { type DeviceRecord, getBranchDevicesForPicker } from "../../../../services/devices/registry";
@@ -86,7 +86,7 @@ export function createDevicePrinters(redraw: () => void) {
   };
   async function readDevices(): Promise<void> {
     try {
-      devices = await getBranchDevicesForPicker([getRestaurantContext().branch]);
+      devices = await awaitAnswer(getBranchDevicesForPicker([getRestaurantContext().branch]));
       void lookAtCounters();
     } catch (error) {
       console.warn("[PP2] load devices failed:", messageOf(error));
