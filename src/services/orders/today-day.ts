@@ -1,7 +1,7 @@
 import { DAY, dayKey, HOUR, readTime, startOfDay } from "../../base/time";
 import { unsentWorkByOrder } from "../outbox/tasks";
 import { dropEarlierResolves } from "./resolves";
-import { getOrderScheduledMs, type OrderRow, orderDayOf, orderIdOf } from "./rules/order-row";
+import { type OrderRow, orderDayOf, orderIdOf, staysUntil } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import type { TodayOrder } from "./rules/today/today-order";
 import type { TodayRecords } from "./today-records";
@@ -39,9 +39,9 @@ export class BoardDay {
     return key.startsWith(this.key);
   }
 
-  /** Whether the live queries of today bring the order: it was placed today, or is due from today on. */
+  /** Whether the live queries of today bring the order: it was placed today, or stays until today or longer. */
   isFollowed(order: OrderRow): boolean {
-    return orderDayOf(order) === this.key || getOrderScheduledMs(order) >= startOfDay(this.now());
+    return orderDayOf(order) === this.key || staysUntil(order) >= startOfDay(this.now());
   }
 
   /** With which day a copy goes. What took the place of an order from yesterday goes when that one goes. */
@@ -87,7 +87,7 @@ export class BoardDay {
   /** An order that was taken before and is due only now is of today: without the cloud nobody would bring it back. */
   private takeAlongWhatIsDue(): void {
     for (const { key, doc } of this.listEarlier()) {
-      if (getOrderScheduledMs(doc) < startOfDay(this.now())) continue;
+      if (staysUntil(doc) < startOfDay(this.now())) continue;
       const next = `${this.key}:${orderIdOf(doc)}`;
       this.records.change([key, next], (orders) => {
         const order = orders.get(key);

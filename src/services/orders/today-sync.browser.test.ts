@@ -74,12 +74,18 @@ test("the board has a bill of yesterday with which today's order was merged, and
     setDoc(doc(branchCollection("orders"), id), { createdAt: Timestamp.fromMillis(createdAt), ...order });
   await write("bill", startOfDay(Date.now()) - HOUR, { mergedFrom: ["earlier", "order"], total: 20 });
   await write("order", Date.now(), { total: 5 });
+  // none of its orders is here
+  const week = { mergedFrom: ["monday", "today"], newestAt: Date.now() };
+  await write("week", startOfDay(Date.now()) - HOUR, { ...week, total: 40 });
   await context.markOrder("order", { isMergedSource: true, mergedIntoOrderId: "bill" });
   const store = await TodayOrdersStore.open(context);
   vi.useFakeTimers({ toFake: ["setInterval"] });
   const sync = new TodayOrdersSync(store);
   sync.start();
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(20);
+  await expect.poll(() => store.find({ orderId: "week" })?.total).toBe(40);
+  await write("week", startOfDay(Date.now()) - HOUR, { ...week, total: 45 });
+  await expect.poll(() => store.find({ orderId: "week" })?.total, "without a minute's wait").toBe(45);
   await disableNetwork(context.cloud.database);
   const bill = recordAt(`branches/${context.branch}/orders/bill`);
   // by the cloud's clock, which this till's is ahead of

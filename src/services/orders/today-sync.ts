@@ -16,7 +16,7 @@ import { delay } from "../../base/wait";
 import { branchCollection } from "../cloud/branch";
 import { fateOf } from "./find-in-cloud";
 import { type LostChanges, noteChanges } from "./lost-changes";
-import { getOrderScheduledMs, type OrderRow, orderDayOf } from "./rules/order-row";
+import { type OrderRow, orderDayOf, staysUntil } from "./rules/order-row";
 import { sourcesOf } from "./rules/successors";
 import { withSoundLists } from "./rules/today/sound-lists";
 import type { TodayOrdersStore, Versions } from "./today";
@@ -132,7 +132,13 @@ export class TodayOrdersSync {
     this.endLive?.();
     this.isCurrent = false;
     this.versions = this.store.listVersions();
-    const finds = [ordersOnBoard(this.store), ...scheduledOrders(this.store.branchCode)];
+    const { branchCode } = this.store;
+    // a bill for a week's orders can be paid at any till, and the others have to hear of it at once
+    const merged = query(
+      branchCollection("orders", branchCode),
+      where("newestAt", ">=", startOfDay(currentTime())),
+    );
+    const finds = [ordersOnBoard(this.store), ...scheduledOrders(branchCode), merged];
     const found: typeof this.found = finds.map(() => undefined);
     this.found = found;
     const unsure = new Set<Query>();
@@ -198,8 +204,8 @@ export class TodayOrdersSync {
   }
 
   /**
-   * Hands over the orders of today, those due from today on, and earlier ones that are still on the board; answers
-   * how many. One result after the other, so that a long one never puts older copies over newer ones.
+   * Hands over the orders of today, those that stay until today or longer, and earlier ones that are still on the board;
+   * answers how many. One result after the other, so that a long one never puts older copies over newer ones.
    */
   private take(
     documents: readonly Copy[],
@@ -321,7 +327,7 @@ export class TodayOrdersSync {
       .filter(
         (order) =>
           orderDayOf(order) === dayKey(now) ||
-          getOrderScheduledMs(order) >= startOfDay(now) ||
+          staysUntil(order) >= startOfDay(now) ||
           this.store.find({ orderId: order.id, clientOrderId: order.clientOrderId }) ||
           sourcesOf(order).some((orderId) => this.store.find({ orderId })),
       );

@@ -84,6 +84,10 @@ export function getOrderScheduledMs(row: OrderRow): number {
   return readReadyTime(row.scheduledFor || row.scheduledReadyAt) ?? 0;
 }
 
+/** Until when an order stays in view after its own day: it is due then, or the last of a merged bill's orders was; 0 for others. */
+export const staysUntil = (order: OrderRow): number =>
+  Math.max(getOrderScheduledMs(order), order.newestAt ?? 0);
+
 /** How many minutes before its ready time the kitchen begins with an order for later. Most say it. */
 export const leadMinutesOf = ({ kitchenLeadTimeMin }: OrderRow): number =>
   readNumber(kitchenLeadTimeMin) || 30;
