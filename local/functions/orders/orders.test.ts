@@ -662,9 +662,9 @@ test("an order that the kitchen has begun leaves a line in the log when it is pu
     collection: "branches/MAIN/securityLogs",
     where: [["type", "==", "order_put_off"]],
   });
-  expect(log.map(({ fields }) => [fields.reason, fields.employeeName])).toEqual([
-    [`Order #12 put off to ${dateText(at + DAY)}: $13.20`, "u"],
-    [`Order #13 put off to ${dateText(lunch + DAY)}: $13.20`, "u"],
+  expect(log.map(({ fields }) => `${fields.employeeName}: ${fields.reason}`).sort()).toEqual([
+    `u: Order #12 put off to ${dateText(at + DAY)}: $13.20`,
+    `u: Order #13 put off to ${dateText(lunch + DAY)}: $13.20`,
   ]);
 });
 

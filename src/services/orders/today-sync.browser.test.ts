@@ -85,7 +85,8 @@ test("the board has a bill of yesterday with which today's order was merged, and
   await expect.poll(() => store.find({ orderId: "bill" })?.total).toBe(20);
   await expect.poll(() => store.find({ orderId: "week" })?.total).toBe(40);
   await write("week", startOfDay(Date.now()) - HOUR, { ...week, total: 45 });
-  await expect.poll(() => store.find({ orderId: "week" })?.total, "without a minute's wait").toBe(45);
+  // no minute has to pass for it
+  await expect.poll(() => store.find({ orderId: "week" })?.total).toBe(45);
   await disableNetwork(context.cloud.database);
   const bill = recordAt(`branches/${context.branch}/orders/bill`);
   // by the cloud's clock, which this till's is ahead of
