@@ -128,8 +128,21 @@ function heading(key: ColumnKey, onTap: () => void): TemplateResult {
 
 const lookOf = (key: ColumnKey) => `orders-${key} ${CELLS[key].look ?? ""}`;
 
-function row(columns: readonly ColumnKey[], order: RowOrder): TemplateResult {
-  return html`<tr role="row">${columns.map(
-    (key) => html`<td role="cell" class=${lookOf(key)}>${CELLS[key].cell(order)}</td>`,
-  )}</tr>`;
+/**
+ * By their number, a template for a row of these columns. One for each cell would be plainer, but then a tap on a column takes
+ * longer than a frame.
+ */
+const templates = new Map<number, TemplateStringsArray>();
+
+function templateOf(columns: readonly ColumnKey[]): TemplateStringsArray {
+  const known = templates.get(columns.length);
+  if (known) return known;
+  const cells = columns.map((key) => `<td role="cell" class="${lookOf(key)}">`);
+  const parts = [`<tr role="row">${cells[0]}`, ...cells.slice(1).map((cell) => `</td>${cell}`), "</td></tr>"];
+  const made = Object.assign(parts, { raw: parts });
+  templates.set(columns.length, made);
+  return made;
 }
+
+const row = (columns: readonly ColumnKey[], order: RowOrder) =>
+  html(templateOf(columns), ...columns.map((key) => CELLS[key].cell(order)));
