@@ -4,6 +4,7 @@ import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { openLines } from "../../../services/cart/rules/lines";
 import { setDisplayMode } from "../../../services/platform/device-mode";
 import { askText } from "../../../ui/overlays/dialog";
+import { dismissModals } from "../../../ui/overlays/modal";
 import { cart, change, getState } from "../state";
 import { endAdminMode } from "../tools";
 import { clearLeftOrders } from "./left-order";
@@ -43,10 +44,13 @@ test.each([
   expect(save).not.toHaveBeenCalled();
   expect([getState().isAdminMode, document.querySelectorAll(".ui-modal").length]).toEqual(left);
   vi.useRealTimers();
+  dismissModals();
+  change({ isAdminMode: false });
 });
 
 test.each([
-  ["has slept", () => dispatchEvent(new PointerEvent("pointerdown"))],
+  // not where the last finger was: that would be a second tap
+  ["has slept", () => dispatchEvent(new PointerEvent("pointerdown", { clientX: 100 }))],
   ["was off", clearLeftOrders],
 ])("where the guests' screen %s since, the last one's order is gone", (_, begin) => {
   setDisplayMode("new_panel", { isForGuests: true });
