@@ -31,11 +31,12 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
   // what has just happened elsewhere is in the next reading
   await page.getByLabel("Device:").selectOption("Kiosk by the door");
   await expect.poll(() => page.getByRole("row").filter({ hasText: "Patio kiosk" }).count()).toBe(0);
-  const count = page.getByText(/ sessions shown$/);
-  const before = Number.parseInt((await count.innerText()).replace(/\D+/, ""), 10);
+  const newest = page.locator(".log-payments tbody").first();
+  const before = await newest.innerText();
   await happens("kiosk-1", "failed");
   await page.locator("#kioskPaymentDiagRefreshBtn").tap();
-  await count.filter({ hasText: `— ${before + 1} of ` }).waitFor();
+  await expect.poll(() => newest.innerText()).not.toBe(before);
+  expect(await newest.innerText()).toContain("Failed");
 
   // guests get no menu of which nobody has said when it is sold
   const kioskMenu = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields.kioskViewId;
