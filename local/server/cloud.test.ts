@@ -22,6 +22,8 @@ import { openBranch, openRestaurant } from "../auth/restaurants";
 import { DEVICE_SECRETS } from "../auth/secrets";
 import { chargeAtReader } from "../card-reader/charges";
 import type { Timestamp } from "../database/types";
+import type { Call } from "../http";
+import { startServer } from "./server";
 import type { RunningLocal } from "./start";
 
 const BOOTSTRAP_PIN = "902135";
@@ -673,6 +675,26 @@ test("one device cannot keep all others waiting", async () => {
   const body = JSON.stringify({ writes: [{ update, updateTransforms }] });
   const answer = await fetch(`${cloud.address}/v1/${ROOT}:commit`, { method: "POST", headers, body });
   expect(await answer.text()).toContain("At most 1000 entries");
+});
+
+test("whoever asks for much and reads no answer has one answer waiting, and gets all once he reads", async () => {
+  const asked: string[] = [];
+  const content = Buffer.alloc(10 * 1024 * 1024);
+  const answer = ({ url, response }: Call) => {
+    asked.push(url.pathname);
+    response.end(content);
+  };
+  const server = await startServer(0, [{ name: "files", takes: () => true, answer }]);
+  const paths = Array.from({ length: 20 }, (_, number) => `/${number}`);
+  const socket = connect(server.port);
+  socket.write(paths.map((path) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`).join(""));
+  await delay(300);
+  // the system itself takes some megabytes off the server's hands
+  expect(asked.length).toBeLessThan(5);
+  socket.resume();
+  await vi.waitFor(() => expect(asked).toEqual(paths), 10_000);
+  socket.destroy();
+  await server.close();
 });
 
 test("a browser that closes in the middle of a request is no failure of the cloud", async () => {

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync } from "node:fs";
-import { readFile } from "node:fs/promises";
-import { extname, join, resolve, sep } from "node:path";
+import { readFile, realpath } from "node:fs/promises";
+import { basename, dirname, extname, join, resolve, sep } from "node:path";
 import type { Call, Service } from "../http";
 
 const TYPES: Record<string, string> = {
@@ -41,13 +41,26 @@ export function pageNames(folder: string): string[] {
 /** Serves the built pages. Each carries the settings, which are read anew for every page, and perhaps more for its head. */
 export function pagesService(folder: string, settings: () => object, head: () => string = () => ""): Service {
   const root = resolve(folder);
+  const assets = new Map<string, Promise<Buffer>>();
+
+  /** Once for everybody: many who ask at the same time would have as many copies in memory. */
+  function readAsset(file: string): Promise<Buffer> {
+    const content = assets.get(file) ?? readFile(file);
+    assets.set(file, content);
+    content.catch(() => assets.delete(file));
+    return content;
+  }
 
   async function answer({ request, response, url }: Call): Promise<void> {
-    const file = fileOf(root, url.pathname);
-    const content = file && (await readFile(file).catch(() => undefined));
+    const path = fileOf(root, url.pathname);
+    // Windows and macOS find a file by many spellings of its name
+    const file = path && (await realpath(path).catch(() => undefined));
+    // a built file changes its name with its content; a page keeps its name, so it is asked for each time
+    const isAsset = file !== undefined && basename(dirname(file)) === "assets";
+    const content = file && (await (isAsset ? readAsset(file) : readFile(file)).catch(() => undefined));
     if (!content) {
       // a screen tells by the end of its address which one it is
-      if (file && existsSync(`${file}.html`)) {
+      if (path && existsSync(`${path}.html`)) {
         response.writeHead(302, { location: `${url.pathname.split("/").at(-1)}.html${url.search}` }).end();
         return;
       }
@@ -57,9 +70,9 @@ export function pagesService(folder: string, settings: () => object, head: () =>
     }
     const type = extname(file);
     const body = type === ".html" ? withSettings(content.toString("utf8"), settings(), head()) : content;
-    const etag = `"${createHash("sha1").update(body).digest("base64url")}"`;
-    // a built file changes its name with its content; a page keeps its name, so it is asked for each time
-    const caching = url.pathname.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache";
+    const version = isAsset ? basename(file) : createHash("sha1").update(body).digest("base64url");
+    const etag = `"${version}"`;
+    const caching = isAsset ? "public, max-age=31536000, immutable" : "no-cache";
     const headers = { "cache-control": caching, etag, "x-content-type-options": "nosniff" };
     if (request.headers["if-none-match"] === etag) {
       response.writeHead(304, headers).end();

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { type Call, isNameOfNetwork, isOwnPage, type Service, sendJson, TooLong, Unreadable } from "../http";
 
 export interface RunningServer {
@@ -30,8 +30,8 @@ export async function startServer(
   // the port of the pages, whichever of the others they call
   let main = 0;
   const openPort = async (wanted: number) => {
-    const server = createServer((request, response) =>
-      answer(request, response, { services, names, port: main }),
+    const server = createServer(
+      oneByOne((request, response) => answer(request, response, { services, names, port: main })),
     );
     // shorter than the browser's own limit, and a write could go into a connection that is just being closed
     server.keepAliveTimeout = 90_000;
@@ -57,6 +57,38 @@ export async function startServer(
         }),
       );
     },
+  };
+}
+
+type Listener = (request: IncomingMessage, response: ServerResponse) => void;
+
+/**
+ * Begins with a connection's next request once the one before it is answered, and reads no more of them until then. Whoever
+ * asks a thousand times and takes no answer would have a thousand answers in memory.
+ */
+function oneByOne(listener: Listener): Listener {
+  const lines = new WeakMap<Socket, (() => void)[]>();
+  const openLine = (socket: Socket) => {
+    const line: (() => void)[] = [];
+    lines.set(socket, line);
+    // the server itself reads on as soon as an answer has left
+    socket.on("resume", () => {
+      if (line.length > 1) socket.pause();
+    });
+    return line;
+  };
+  return (request, response) => {
+    const { socket } = request;
+    const line = lines.get(socket) ?? openLine(socket);
+    const begin = () => listener(request, response);
+    response.once("close", () => {
+      line.shift();
+      if (!socket.writable) return;
+      if (line.length === 1) socket.resume();
+      line[0]?.();
+    });
+    if (line.push(begin) === 1) begin();
+    else socket.pause();
   };
 }
 
