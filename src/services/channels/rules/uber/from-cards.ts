@@ -17,6 +17,7 @@ import {
   fieldOf,
   isDish,
   type OptionKind,
+  onlyNextPage,
   optionKindOf,
   type Pages,
   pageOf,
@@ -265,9 +266,9 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
   for (const below of cards) noteUnsaid(work, below, title);
   // the till always has one of these chosen
   if (work.choicesOf && page.some(isOptionalChoice)) note(work, title, "defaults");
-  const ids = groupsOf(work, { item, title, page: pageOf(card), cards }).flatMap(
-    (group) => addGroup(work.draft, group) ?? [],
-  );
+  const ids = [{ page: pageOf(card), cards }, ...pagesBehind(work, pageOf(card))]
+    .flatMap((each) => groupsOf(work, { item, title, ...each }))
+    .flatMap((group) => addGroup(draft, group) ?? []);
   if (ids.length > 0) item.modifier_group_ids = { ids };
   const isFree = item.price_info.price === 0;
   const onlyOpens = doesOnline(card) === "opens" && !cards.some(isStep);
@@ -278,6 +279,18 @@ function addDish(work: Work, card: Card, seed: string, source: string): UberEnti
   draft.items.length = items;
   draft.groups.length = groups;
   return [];
+}
+
+/** What a guests' screen asks for after the first page, our own page does, too. Stores know their dishes without it. */
+function pagesBehind(work: Work, first: string): Pick<Dish, "page" | "cards">[] {
+  const pages = new Map<string, readonly Card[]>();
+  let page = work.isAsAtTill ? first : "";
+  while (page !== "" && !pages.has(page)) {
+    const cards = cardsOf(work.submenus, page);
+    pages.set(page, cards);
+    page = onlyNextPage(cards);
+  }
+  return [...pages].slice(1).map(([page, cards]) => ({ page, cards }));
 }
 
 const isOptionalChoice = (card: Card) => optionKindOf(card) === "choice" && leastOf(card) === 0;

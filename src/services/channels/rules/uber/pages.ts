@@ -101,6 +101,19 @@ export function optionKindOf(card: Card): OptionKind {
   return pageOf(card) === "" ? "picked" : "nothing";
 }
 
+/**
+ * The page behind NEXT that each guest comes to at the restaurant's screen. Empty where the dish can be finished before it, or
+ * another card leads elsewhere: then nobody has to see it.
+ */
+export function onlyNextPage(cards: readonly Card[]): string {
+  const ways = cards.flatMap((card) => {
+    const [does, page] = [doesOf(card, "photo"), pageOfCard(card, "photo")];
+    if (does === "step") return page;
+    return does === "sells" || page !== "" ? "" : [];
+  });
+  return new Set(ways).size === 1 ? ways[0]! : "";
+}
+
 /** A whole number; an emptied field is 0, nothing stands for a missing one and for what is no number. */
 export function countOf(value: unknown): number | undefined {
   if (value === null || (typeof value === "string" && value.trim() === "")) return 0;
