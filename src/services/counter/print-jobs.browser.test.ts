@@ -1,14 +1,66 @@
-import { expect, test } from "vitest";
+import { doc, getDoc, setDoc } from "firebase/firestore";
+import { beforeAll, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { signInForTest } from "../cloud/test-cloud";
+import { noteClockSlowBy } from "../../base/clock";
+import { HOUR, MINUTE } from "../../base/time";
+import { branchCollection } from "../cloud/branch";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { TodayOrdersStore } from "../orders/today";
+import { initPanelWarningBanner } from "./notices/warning-banner";
 import { showOrders } from "./orders";
 import { startPrintJobs } from "./print-jobs";
 
+let own: SignedInForTest;
+
+beforeAll(async () => {
+  own = await signInForTest();
+  const { uid, branch } = own;
+  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch, deviceId: "till" });
+  vi.useFakeTimers({ toFake: ["setInterval"] });
+  startPrintJobs(branch);
+});
+
+test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {
+  const till = doc(branchCollection("devices"), "till");
+  await setDoc(till, { type: "register" });
+  await setDoc(doc(till, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "grill" }] });
+  const job = doc(branchCollection("printJobs"), "late");
+  await setDoc(job, {
+    kind: "kitchen_ticket",
+    profileId: "kv2_grill",
+    status: "error",
+    targetDeviceId: "till",
+    orderId: "1",
+    orderNumber: "12",
+    orderPayload: { items: [{ name: "Burger" }] },
+    requestedAt: new Date(Date.now() - 2 * MINUTE),
+    result: { help: "Grill is switched off." },
+  });
+  const notice = page.getByText("Order #12: Grill is switched off.");
+  const again = page.getByRole("button", { name: "Print again" });
+  await expect.element(again).toBeVisible();
+  noteClockSlowBy(2 * HOUR);
+  vi.advanceTimersByTime(MINUTE);
+  await expect.element(notice).toBeVisible();
+
+  const kept = { ...localStorage };
+  noteClockSlowBy(13 * HOUR);
+  await again.click();
+  expect(document.body.textContent).toContain("Order #12 is of last night: its ticket is not printed.");
+  await expect.element(notice).not.toBeInTheDocument();
+  expect((await getDoc(job)).get("status")).toBe("error");
+  // a till that was off over night has only its text
+  Object.assign(localStorage, kept);
+  initPanelWarningBanner(document.body);
+  await expect.element(notice).toBeVisible();
+  vi.advanceTimersByTime(MINUTE);
+  await expect.element(notice).not.toBeInTheDocument();
+  noteClockSlowBy(0);
+});
+
 test("once there is paper again, nothing is printed for an order that was cancelled meanwhile", async () => {
-  const { uid, branch } = await signInForTest();
-  Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
+  const { uid, branch } = own;
   const store = await TodayOrdersStore.open({ uid, branch });
   const createdAt = new Date().toISOString();
   const cancelled = ["unheard", "told late", "heard", "heard elsewhere", "in doubt"];
@@ -19,7 +71,6 @@ test("once there is paper again, nothing is printed for an order that was cancel
     ]);
   takeOrders();
   showOrders(store);
-  startPrintJobs(branch);
   const printed: string[] = [];
   const fail = (orderId: string, kind: NonNullable<TicketTrouble["kind"]>, more = {}) => {
     const jobId = `${orderId}: ${kind}`;

@@ -1,3 +1,4 @@
+import { currentTime, wasClockMoved } from "../../base/clock";
 import { readJson, writeJson } from "../../base/store";
 import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
@@ -5,10 +6,11 @@ import { describeDevice } from "../devices/binding";
 import { isOtherComputer, otherComputerChanged } from "../devices/other-computer";
 import { branchKey } from "../identity/branch-key";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { isTooOldToCook } from "../kitchen-print/rules/next-step";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { isCancelled } from "../orders/rules/state";
 import { showPanelFriendlyMessage } from "./notices/messages";
-import { showPanelWarningBanner } from "./notices/warning-banner";
+import { endWarnings, showPanelWarningBanner } from "./notices/warning-banner";
 import { findOrder } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
 
@@ -49,6 +51,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     const canPrint = canPrintAny(tickets);
     const takeAway = showPanelWarningBanner(text, {
       persist: [...tickets.values()].some(({ isOwn }) => isOwn),
+      about: { trouble: "ticket missing", names: orders },
       // only the notice on top has its button
       isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
       dismissed() {
@@ -64,11 +67,25 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     const tickets = troubles.get(keyOf(trouble))?.tickets ?? new Map<string, TicketTrouble>();
     show(keyOf(trouble), tickets.set(trouble.jobId, trouble));
   };
+  /** What is of last night leaves its notice: it would be cooked in the morning. */
+  const endOld = () => {
+    // somebody has set the clock, or the device has slept: for some seconds no ticket is known to be old
+    if (wasClockMoved()) return;
+    for (const [key, { tickets }] of troubles) {
+      const left = [...tickets].filter(([, ticket]) => !isOld(ticket));
+      if (left.length < tickets.size) show(key, new Map(left));
+    }
+    endWarnings("ticket missing", ({ at }) => isTooOldToCook(at, currentTime()));
+  };
   /** Those that do not come out this time either are told again. */
   const printAgain = (key: string) => {
-    const tickets = [...(troubles.get(key)?.tickets ?? [])];
+    const all = [...(troubles.get(key)?.tickets ?? [])];
+    for (const { order } of all.map(([, ticket]) => ticket).filter(isOld))
+      showPanelFriendlyMessage(`Order #${order} is of last night: its ticket is not printed.`);
+    const tickets = all.filter(([, ticket]) => !isOld(ticket));
     // those of other counters are still missing
-    show(key, new Map(tickets.filter(([, ticket]) => !ticket.printAgain)));
+    show(key, new Map(all.filter(([, ticket]) => !ticket.printAgain || isOld(ticket))));
+    endOld();
     for (const [, ticket] of tickets) if (isForNobody(ticket)) noteUnheard(ticket);
     const unheardPlaces = new Set(unheard.values());
     for (const [, ticket] of tickets) {
@@ -91,15 +108,18 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   });
   tellOfOtherComputer();
   startPanelPrintJobs(branch);
+  endOld();
   const lookAtKitchen = watchKitchen();
-  setInterval(
-    () => lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error))),
-    30 * SECOND,
-  );
+  setInterval(() => {
+    endOld();
+    lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error)));
+  }, 30 * SECOND);
 }
 
 const canPrintAny = (tickets: ReadonlyMap<string, TicketTrouble>) =>
   [...tickets.values()].some(({ printAgain }) => printAgain);
+
+const isOld = ({ askedAt }: TicketTrouble) => askedAt !== undefined && isTooOldToCook(askedAt, currentTime());
 
 /** A repaired computer goes on selling, and its tickets are no longer its own. */
 function tellOfOtherComputer(): void {

@@ -8,6 +8,7 @@ import { findUnprinted } from "../kitchen-print/counters";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { getKitchenPrinters, kitchenPrintersChanged } from "../kitchen-print/printers";
 import { isKv2CloudPrintJob, type PrintJob } from "../kitchen-print/rules/job";
+import { isTooOldToCook } from "../kitchen-print/rules/next-step";
 import { beginOfKitchenDay, missingTickets, originsOf } from "../kitchen-print/rules/to-cook";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs, orderIdOf, startOfCooking } from "../orders/rules/order-row";
@@ -17,7 +18,7 @@ import { findOrder, listOrders } from "./orders";
 
 /** A screen that is on asks within seconds, one that had no connection a little later. */
 const LATE = 3 * MINUTE;
-/** So long the kitchen's screen would still have a ticket printed. */
+/** A kitchen's screen that has asked for a ticket within that time asks for today's, too. */
 const NEWS_FOR = 12 * HOUR;
 
 interface Silence extends TicketTrouble {
@@ -126,7 +127,7 @@ function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolea
   const times = [order, ...found].flatMap((each) => [firstTicketAt(each), changedAt(each)]);
   const newsAt = Math.max(0, ...times.filter((at) => at <= until));
   const isAskedFor = newsAt <= heardAt && !isChangedTooLate(order, until);
-  if (isAskedFor || newsAt < until - NEWS_FOR) return false;
+  if (isAskedFor || isTooOldToCook(newsAt, until)) return false;
   // what the cloud does not have yet, no screen can ask for
   const { source, pendingEdit } = order.__v2LocalMeta;
   return source === "cloud" && !pendingEdit;

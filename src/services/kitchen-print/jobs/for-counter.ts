@@ -41,6 +41,7 @@ export interface TicketTrouble {
   kind?: "first" | "more" | "taken back";
   /** The id of the printer that was asked for it. */
   printer?: string;
+  askedAt?: number;
   /** For whoever stands at the counter: why the kitchen lacks the ticket, and what to do. */
   sentence: string;
   /** It may have come out, and somebody has to look before it is printed again. */
@@ -137,6 +138,7 @@ const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printA
   orderId: job.orderId,
   kind: kindOf(job),
   printer: kv2PrinterIdFromJob(job),
+  askedAt: currentTime() - ageOf(job, currentTime()),
   sentence,
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });

@@ -6,8 +6,11 @@ import { endOfLastNight } from "./to-cook";
 /** What can be printed. */
 const KINDS = ["kitchen_ticket", "order_receipt"];
 
-/** A ticket that old, or of last night, would only be cooked by mistake. */
 const GIVEN_UP_AFTER = 12 * HOUR;
+
+/** A ticket that was asked for so long ago, or last night, would only be cooked by mistake. */
+export const isTooOldToCook = (askedAt: number, now: number) =>
+  now - askedAt > GIVEN_UP_AFTER || askedAt < endOfLastNight(now);
 
 /** The claims by which a window has a job, whatever the cloud has answered. */
 export interface OwnClaims {
@@ -31,8 +34,7 @@ export function nextStep(
   job: PrintJob,
   { id, isMine, claimId, leftClaimId, now, isTimeKnown }: Stand,
 ): "print" | "tooOld" | "brokenOff" | "settled" | undefined {
-  const age = ageOf(job, now);
-  if (age > GIVEN_UP_AFTER || now - age < endOfLastNight(now)) return isTimeKnown ? "tooOld" : "settled";
+  if (isTooOldToCook(now - ageOf(job, now), now)) return isTimeKnown ? "tooOld" : "settled";
   const isClaimed = job.status === "printing" && job.claimedByDeviceId === id;
   const isOwnClaim = isClaimed && job.claimId !== undefined && [claimId, leftClaimId].includes(job.claimId);
   const isWaiting = job.status === "pending" && !job.claimedByDeviceId;
