@@ -1,18 +1,19 @@
 import { accessSync, constants, mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { joinNames, messageOf } from "../src/base/text";
+import { isWebAddress, joinNames, messageOf } from "../src/base/text";
 import { DAY } from "../src/base/time";
 import { everyAccount, everyBranch, findAccount, isPassword } from "./auth/accounts";
 import { type NewPlace, openBranch, openRestaurant } from "./auth/restaurants";
 import type { Database } from "./database/types";
 import { ACCOUNTS, PASSWORD } from "./demo/accounts";
 import { demoPictures } from "./demo/pictures/service";
+import { RESTAURANT_PRINTERS } from "./demo/printers";
 import { EMPLOYEES, OWNER } from "./demo/restaurant";
 import { seedDemo } from "./demo/seed";
 import { hasOwner } from "./functions/employees";
 import { isOwnPage, networkAddresses, networkName } from "./http";
-import { startPrintService } from "./print-service/service";
+import { type PrintService, startPrintService } from "./print-service/service";
 import { findLostAddresses } from "./server/addresses";
 import { pagesService } from "./server/pages";
 import { startServer } from "./server/server";
@@ -25,6 +26,7 @@ const DEFAULT_PORT = "8080";
 const OPTIONS = {
   faults: { type: "boolean" },
   "owner-pin": { type: "boolean" },
+  "printers-for": { type: "string" },
   restaurant: { type: "string" },
   branch: { type: "string" },
   port: { type: "string" },
@@ -44,29 +46,46 @@ try {
 
 async function start(): Promise<void> {
   const options = readOptions();
+  if (options.printersFor) return startPrinters(options.printersFor);
   const file = readSettingsFile(resolve("settings.json"));
   if (file.firebase && options.opening)
     throw new Error("settings.json names a cloud project: restaurants are made there, not on this machine.");
   const system = file.firebase ? await startPages(options.port, file) : await startCloud(file, options);
   const printing = await startPrintService({
     isOwnOrigin: (origin) => isOwnPage(origin, system.port, file.hostedHosts),
+    printers: system.printers,
   });
+  sayStarted(
+    [
+      `Corvanta runs at ${system.address}`,
+      ...otherDevices(system.port),
+      ...system.notes,
+      ...pageOf(printing),
+    ],
+    [system, printing],
+  );
+}
+
+/** For a counter on a computer of its own: its pages come from that address, its printers are here. */
+async function startPrinters(address: string): Promise<void> {
+  const printing = await startPrintService({ isOwnOrigin: (origin) => origin === address });
+  // it has said why
+  if (printing.ports.length === 0) process.exit(1);
+  sayStarted([`This computer prints for ${address}`, ...pageOf(printing)], [printing]);
+}
+
+function pageOf({ ports }: PrintService): string[] {
+  return ports.slice(0, 1).map((port) => `  printed tickets:  http://localhost:${port}`);
+}
+
+function sayStarted(lines: string[], running: { close(): Promise<void> }[]): void {
   const end = async () => {
-    await Promise.all([system.close(), printing.close()]);
+    await Promise.all(running.map((part) => part.close()));
     process.exit(0);
   };
   process.once("SIGINT", end);
   process.once("SIGTERM", end);
-  const lines = [
-    "",
-    `Corvanta runs at ${system.address}`,
-    ...otherDevices(system.port),
-    ...system.notes,
-    ...printing.ports.slice(0, 1).map((used) => `  printed tickets:  http://localhost:${used}`),
-    "",
-    "Ctrl-C ends it.",
-  ];
-  console.log(lines.join("\n"));
+  console.log(["", ...lines, "", "Ctrl-C ends it."].join("\n"));
 }
 
 /** By its numbers and by its name, which stays when the router gives it others. */
@@ -86,7 +105,7 @@ async function startPages(port: number, settings: SettingsFile) {
     [pagesService(pagesDir, () => ({ hostedHosts: [], ...settingsForPages(settings) }))],
     settings.hostedHosts,
   );
-  return { ...server, notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
+  return { ...server, printers: [], notes: [`  cloud project:    ${settings.firebase?.projectId}`] };
 }
 
 async function startCloud(settings: SettingsFile, options: Options) {
@@ -123,7 +142,9 @@ async function startCloud(settings: SettingsFile, options: Options) {
     `  data:             ${dataDir}`,
     ...(switches ? [`  faults to try:    ${local.address}/switches`] : []),
   ];
-  return { ...local, notes };
+  // its printers are none that print: beside a real restaurant they would take its tickets
+  const printers = ownAccounts(local.database).length === 0 ? RESTAURANT_PRINTERS : [];
+  return { ...local, printers, notes };
 }
 
 async function open(database: Database, { what, place }: Opening, settings: SettingsFile): Promise<void> {
@@ -170,10 +191,15 @@ function passwordNote({ password }: SettingsFile): string {
   return password ? "as in settings.json" : "as last set in settings.json, or as shown when it was made";
 }
 
+/** Those that are not the demo's. */
+function ownAccounts(database: Database) {
+  return everyAccount(database).filter(({ uid }) => ACCOUNTS.every((demo) => demo.uid !== uid));
+}
+
 function ownNotes(database: Database, settings: SettingsFile): string[] {
-  return everyAccount(database)
-    .filter(({ uid }) => ACCOUNTS.every((demo) => demo.uid !== uid))
-    .map(({ email }) => `  sign in:          ${email}, password ${passwordNote(settings)}`);
+  return ownAccounts(database).map(
+    ({ email }) => `  sign in:          ${email}, password ${passwordNote(settings)}`,
+  );
 }
 
 async function demoNotes(database: Database, settings: SettingsFile): Promise<string[]> {
@@ -196,6 +222,8 @@ interface Opening {
 interface Options {
   switches: boolean;
   ownerPin: boolean;
+  /** The address whose pages print here; nothing where the whole system is to run. */
+  printersFor: string | undefined;
   opening: Opening | undefined;
   port: number;
   dataDir: string;
@@ -206,7 +234,8 @@ function readOptions(): Options {
   const { faults: switches = false, "owner-pin": ownerPin = false, restaurant, branch } = values;
   const port = readPort(values.port || process.env.PORT || DEFAULT_PORT);
   const dataDir = resolve(values.data || process.env.DATA_DIR || "data");
-  const options = { switches, ownerPin, port, dataDir };
+  const printersFor = readPrintersFor(values["printers-for"]);
+  const options = { switches, ownerPin, printersFor, port, dataDir };
   const what = branch === undefined ? "restaurant" : "branch";
   // a name without quotation marks comes word by word
   const words = [restaurant ?? [], branch ?? [], positionals].flat().join(" ");
@@ -225,6 +254,12 @@ function parseOptions() {
     const known = Object.keys(OPTIONS).map((name) => `--${name}`);
     throw new Error(`It can be started with ${joinNames(known, known.length)}. README.md says how.`);
   }
+}
+
+function readPrintersFor(text: string | undefined): string | undefined {
+  if (text === undefined || isWebAddress(text)) return text && new URL(text).origin;
+  const example = "npm start -- --printers-for http://192.168.1.5:8080";
+  throw new Error(`It prints for the address at which this counter opens Corvanta:\n${example}`);
 }
 
 function readPort(text: string): number {

@@ -55,12 +55,12 @@ test("each station gets its ticket once, and the counter hears of one that did n
     await order.getByRole("button", { name: "Kitchen" }).click();
   };
   await sendToKitchen("Cheeseburger", "Fries and soda");
-  await expect.poll(() => papers.sort()).toEqual(["192.168.1.50", "192.168.1.51", "Bar"]);
+  await expect.poll(() => papers.sort()).toEqual(["192.0.2.50", "192.0.2.51", "Bar"]);
   // what the demo had cooked before is not asked for again, and each ticket comes once
   await kitchen.getByText("kitchen: done").first().waitFor();
   expect(papers).toHaveLength(3);
 
-  empty.add("192.168.1.51");
+  empty.add("192.0.2.51");
   await sendToKitchen("Sides", "Onion Rings");
   await page.getByText(/^Order #\d+: Fryer is out of paper. Put in a new roll/).waitFor();
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor();
@@ -68,7 +68,7 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await expect.poll(() => papers.length).toBe(4);
   empty.clear();
   await page.getByRole("button", { name: "Print again" }).click();
-  await expect.poll(() => papers.slice(4)).toEqual(["192.168.1.51"]);
+  await expect.poll(() => papers.slice(4)).toEqual(["192.0.2.51"]);
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor({ state: "detached" });
   expect(papers).toHaveLength(5);
   expect(cloud.database.get(`branches/${BRANCH}/printJobs/left`)?.fields.status).toBe("error");

@@ -49,7 +49,7 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   const counter = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
   await standInForPrinting(counter, ({ ipAddress, data = [] }) => {
     // this printer has every dish, the others what their station cooks
-    if (ipAddress === "192.168.1.50") paper += String.fromCharCode(...data);
+    if (ipAddress === "192.0.2.50") paper += String.fromCharCode(...data);
     return { success: true };
   });
   const shell = await openCounter("Front counter", counter);

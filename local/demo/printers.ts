@@ -5,7 +5,18 @@ import {
   completeConfig,
   type PrinterProfile,
 } from "../../src/services/printing/rules/printer-config";
-import { RESTAURANT_PRINTERS } from "../print-service/printers";
+import type { Printer } from "../print-service/printers";
+
+/** They stand on the print service's page only. No real printer can have such an address. */
+export const RESTAURANT_PRINTERS: Printer[] = [
+  { name: "Counter Receipt", paperWidth: 80 },
+  { name: "Bar", paperWidth: 58 },
+  { name: "Save as PDF", paperWidth: 80, makesFiles: true },
+  { name: "XPS Document Writer", paperWidth: 80, makesFiles: true },
+  { name: "Fax", paperWidth: 80, makesFiles: true },
+  { name: "Kitchen", address: "192.0.2.50:9100", paperWidth: 80 },
+  { name: "Fryer", address: "192.0.2.51:9100", paperWidth: 58 },
+];
 
 /** What stands at the top of its receipts. */
 export interface PrintedRestaurant {

@@ -19,13 +19,12 @@ export interface Job {
   paper: PaperLine[];
 }
 
-/** Throws what the person at the counter needs to know when the job cannot be printed. */
+/** The printers are those that have their paper on the page alone. Throws when nothing can be printed of it. */
 export function readJob(request: unknown, printers: Printer[]): Omit<Job, "id" | "time"> {
   if (!isRecord(request)) throw new Error("The job is not a record.");
   const name = textOf(request.printerName);
   const address = `${textOf(request.ipAddress)}:${textOf(request.port)}`;
   const printer = printers.find((one) => (name ? one.name === name : one.address === address));
-  if (name && !printer) throw new Error(`No printer named "${name}" is installed on this computer.`);
   if (request.mode === "gdi") {
     if (!Array.isArray(request.lines)) throw new Error("The job has no lines.");
     const paperWidth = Number(request.paperWidth);
@@ -40,19 +39,15 @@ export function readJob(request: unknown, printers: Printer[]): Omit<Job, "id" |
   const paperWidth = printer?.paperWidth ?? 80;
   const paper = readPaper(request.data as number[], paperChars({ paperWidth }));
   const way = printer?.makesFiles ? FILE : "direct";
-  return { printer: printer?.name ?? address, paperWidth, way, request, paper };
+  return { printer: name || (printer?.name ?? address), paperWidth, way, request, paper };
 }
 
 const FILE = "saved as a file";
 
-/** What the Android app sends to a printer in the network by itself. Only one that is there takes it. */
+/** What the Android app sends to a printer in the network by itself. */
 export function readAppJob(request: unknown, printers: Printer[]): Omit<Job, "id" | "time"> {
   const { host, port, data, encoding } = recordOf(request);
   if (encoding !== "base64") throw new Error(`The app does not know the encoding "${textOf(encoding)}".`);
-  const address = `${textOf(host)}:${textOf(port)}`;
-  const printer = printers.find((one) => one.address === address);
-  if (!printer) throw new Error("connect timed out");
-  const { name, paperWidth } = printer;
-  const paper = readPaper([...Buffer.from(textOf(data), "base64")], paperChars({ paperWidth }));
-  return { printer: name, paperWidth, way: "from the Android app", request: recordOf(request), paper };
+  const bytes = [...Buffer.from(textOf(data), "base64")];
+  return { ...readJob({ ipAddress: host, port, data: bytes }, printers), way: "from the Android app" };
 }

@@ -24,6 +24,7 @@ export function drawJob(job: Job): string {
   </article>`;
 }
 
+/** The printers are those of the demo restaurant, which can be made to fail. */
 export function drawPage(fault: Fault, printers: Printer[], off: string[]): string {
   const choices = Object.entries(FAULTS).map(
     ([name, text]) =>
@@ -33,6 +34,8 @@ export function drawPage(fault: Fault, printers: Printer[], off: string[]): stri
     const text = escapeText(name);
     return `<label><input type="checkbox" name="off" value="${text}"${off.includes(name) ? " checked" : ""}>${text} ${address}</label>`;
   });
+  const faults = `<fieldset><legend>Printers</legend>${choices.join("")}</fieldset>
+  <fieldset><legend>Switch off</legend><span aria-hidden="true">Switch off:</span>${switches.join("")}</fieldset>`;
   return `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -42,9 +45,8 @@ export function drawPage(fault: Fault, printers: Printer[], off: string[]): stri
 <body>
 <header class="top">
   <h1>Printed tickets</h1>
-  <p>What comes out of the restaurant's printers, newest first.</p>
-  <fieldset><legend>Printers</legend>${choices.join("")}</fieldset>
-  <fieldset><legend>Switch off</legend><span aria-hidden="true">Switch off:</span>${switches.join("")}</fieldset>
+  <p>${printers.length > 0 ? "What comes out of the restaurant's printers" : "Copies of what this computer has printed"}, newest first.</p>
+  ${printers.length > 0 ? faults : ""}
 </header>
 <main></main>
 <p class="empty">Nothing printed yet. A ticket appears here as soon as a screen prints it.</p>

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, get, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { RESTAURANT_PRINTERS as printers } from "../demo/printers";
 import { isOwnPage, networkName } from "../http";
 import { type PrintService, startPrintService } from "./service";
 
@@ -10,7 +11,11 @@ let service: PrintService;
 let address: string;
 
 beforeEach(async () => {
-  service = await startPrintService({ isOwnOrigin: (origin) => isOwnPage(origin, 8080), ports: [0] });
+  service = await startPrintService({
+    isOwnOrigin: (origin) => isOwnPage(origin, 8080),
+    ports: [0],
+    printers,
+  });
   address = `http://127.0.0.1:${service.ports[0]}`;
 });
 afterEach(() => service.close());
@@ -21,7 +26,7 @@ const post = (path: string, body: unknown, origin = OWN) =>
     headers: { origin, "content-type": "application/json" },
     body: JSON.stringify(body),
   });
-const hello = { ipAddress: "192.168.1.50", port: 9100, data: [72, 105, 10] };
+const hello = { ipAddress: "192.0.2.50", port: 9100, data: [72, 105, 10] };
 
 test("a page of the system prints, any other is refused and prints nothing", async () => {
   const asked = await fetch(`${address}/print`, { method: "OPTIONS", headers: { origin: OWN } });
@@ -71,11 +76,10 @@ test("no printer installed is said as none, while those in the network still pri
   expect(await (await post("/print", { printerName: "Bar", data: [65] })).json()).toMatchObject({
     success: false,
   });
-  const job = { host: "192.168.1.50", port: 9100, data: btoa("Hi\n"), encoding: "base64", timeoutMs: 7_000 };
+  const job = { host: "192.0.2.50", port: 9100, data: btoa("Hi\n"), encoding: "base64", timeoutMs: 7_000 };
   expect(await (await post("/from-app", job)).json()).toEqual({ success: true });
-  expect(await (await post("/from-app", { ...job, port: 9101 })).json()).toMatchObject({ success: false });
   const jobs = await (await fetch(`${address}/jobs`)).json();
-  expect(jobs).toMatchObject([{ printer: "Kitchen", request: job, paper: [{ text: "Hi" }] }]);
+  expect(jobs).toMatchObject([{ printer: "Kitchen", way: "from the Android app", paper: [{ text: "Hi" }] }]);
 });
 
 test("a taken port is said in a sentence and stops nothing else", async () => {

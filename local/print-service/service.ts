@@ -1,19 +1,23 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
+import { setImmediate } from "node:timers/promises";
 import { createSignal } from "../../src/base/signal";
-import { messageOf, recordOf } from "../../src/base/text";
+import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { SECOND } from "../../src/base/time";
 import { isThisMachine, sendJson } from "../http";
+import { installedPrinters } from "./installed";
 import { type Job, readAppJob, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
-import { type Printer, RESTAURANT_PRINTERS } from "./printers";
+import type { Printer } from "./printers";
+import { allSent, sendJob } from "./send";
 
 interface PrintServiceOptions {
   /** Whether this is an address of the system's own pages: no other page may print or open the drawer. */
   isOwnOrigin(origin: string): boolean;
   /** The main one and the one that screens try next; 0 takes any free one. */
   ports?: number[];
+  /** Those of the demo restaurant: their paper is on the page alone, and they can be made to fail. */
   printers?: Printer[];
   fault?: Fault;
 }
@@ -34,22 +38,37 @@ const KEPT_JOBS = 200;
 /** No screen waits that long. */
 const LATE_MS = 45 * SECOND;
 
-/** Stands in for the print service of the counter's computer, and shows each job as paper on a page of its own. */
+/** The print service of the counter's computer. A page of its own shows each job that was taken as the paper it became. */
 export async function startPrintService(options: PrintServiceOptions): Promise<PrintService> {
-  const { isOwnOrigin, printers = RESTAURANT_PRINTERS } = options;
+  const { isOwnOrigin, printers = [] } = options;
   const jobs: Job[] = [];
   const news = createSignal<News>();
   let fault = options.fault ?? "none";
   let off: string[] = [];
 
+  const isDemo = printers.length > 0;
+
   const known = () => (fault === "uninstalled" ? printers.filter(({ address }) => address) : printers);
+  const installed = async () =>
+    isDemo
+      ? known()
+          .filter(({ address }) => !address)
+          .map(({ name }) => name)
+      : installedPrinters();
 
   async function print(request: IncomingMessage, response: ServerResponse, read = readJob) {
     if (fault === "refused") return sendJson(response, 500, failure("The printer refused the job."));
     if (fault === "paper") return sendJson(response, 200, failure("The printer is out of paper."));
     const content = read(await json(request), known());
+    const name = textOf(content.request.printerName);
+    if (name && !(await installed()).includes(name)) {
+      throw new Error(`No printer named "${name}" is installed on this computer.`);
+    }
     if (off.includes(content.printer)) {
       return sendJson(response, 200, failure(`The printer "${content.printer}" is switched off.`));
+    }
+    if (!printers.some((printer) => printer.name === content.printer)) {
+      await sendJob(content.request, () => !request.socket.destroyed);
     }
     const time = Date.now();
     // ids rise over restarts too, so that an open page knows which jobs it has
@@ -118,11 +137,7 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
       case "POST /from-app":
         return print(request, response, readAppJob);
       case "GET /printers":
-        return sendJson(response, 200, {
-          printers: known()
-            .filter((one) => !one.address)
-            .map((one) => one.name),
-        });
+        return sendJson(response, 200, { printers: await installed() });
       case "GET /health":
         return sendJson(response, 200, { ok: true, service: "ZelPrinterService" });
       case "GET /jobs":
@@ -148,10 +163,11 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
   return {
     ports,
     async close() {
-      for (const server of running) {
-        server.close();
-        server.closeAllConnections();
-      }
+      for (const server of running) server.close();
+      // a page that gets no answer takes the job to another printer
+      await allSent();
+      await setImmediate();
+      for (const server of running) server.closeAllConnections();
     },
   };
 }

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { RESTAURANT_PRINTERS as printers } from "../../../local/demo/printers";
 import type { Job } from "../../../local/print-service/jobs";
 import { type PrintService, startPrintService } from "../../../local/print-service/service";
 import { openCashDrawerByContext } from "./drawer";
@@ -12,7 +13,7 @@ let service: PrintService;
 let address: string;
 
 beforeAll(async () => {
-  service = await startPrintService({ isOwnOrigin: () => false, ports: [0] });
+  service = await startPrintService({ isOwnOrigin: () => false, ports: [0], printers });
   address = `http://127.0.0.1:${service.ports[0]}`;
 });
 afterAll(() => service.close());
@@ -76,7 +77,7 @@ const order = {
 
 test("each purpose prints on its printer, in its language, and leaves the order as it was", async () => {
   setUp("panel", { connectionType: "usb", printerName: "Counter Receipt" });
-  setUp("kitchen", { ipAddress: "192.168.1.50", template: "kitchen_ticket" });
+  setUp("kitchen", { ipAddress: "192.0.2.50", template: "kitchen_ticket" });
   setUp("bar", { printerName: "Bar", outputMode: "gdi", paperWidth: 58 });
   upsertCustomRoute({ name: "Bar!", profileId: "bar" });
   setRouteLanguageMode("kitchen", "both");
@@ -159,7 +160,7 @@ function setUpAndroidKitchen() {
   const send = vi.fn(async () => ({ ok: true }));
   const Capacitor = { getPlatform: () => "android", Plugins: { CorvantaPrinterTcp: { send } } };
   vi.stubGlobal("window", { top: { Capacitor } });
-  setUp("kitchen", { ipAddress: "192.168.1.50", connectionType: "networkandroid" });
+  setUp("kitchen", { ipAddress: "192.0.2.50", connectionType: "networkandroid" });
   setRoute("kitchen", "fryer");
   return send;
 }
@@ -213,9 +214,9 @@ test("a kitchen ticket that finds no service goes out from the Android app itsel
     routedProfileId: "fryer",
     fallbackUsed: true,
   });
-  expect(send).toHaveBeenCalledWith(expect.objectContaining({ host: "192.168.1.50", port: 9100 }));
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ host: "192.0.2.50", port: 9100 }));
   // a printer in the network needs no service there, however it was set up
-  setUp("fryer", { ipAddress: "192.168.1.51", printerName: "" });
+  setUp("fryer", { ipAddress: "192.0.2.51", printerName: "" });
   expect(await printByContext("kitchen", order)).toMatchObject({ success: true });
-  expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ host: "192.168.1.51" }));
+  expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ host: "192.0.2.51" }));
 });

@@ -18,6 +18,12 @@ export interface PrintFailure {
   help: string;
 }
 
+/** What a service says of a job that was sent, of which nobody knows whether it has come out. */
+export const UNSURE = "Proxy timeout";
+
+/** A print service without drivers says that of their lines. The printer's own commands it takes. */
+export const NO_DRIVERS = "Printers of this computer take their own commands only.";
+
 /** The print service of the computer did not answer; each browser has words of its own for that. */
 const NO_SERVICE =
   /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|load failed|networkerror|gdi proxy|websocket/;

@@ -8,6 +8,7 @@ import {
   type PrinterConfig,
 } from "../rules/printer-config";
 import { driverPoints } from "../rules/receipt/sheet";
+import { UNSURE } from "../rules/result";
 import { loadAddress } from "../settings-store";
 import type { Permissions, Refusal, Sent } from "./sent";
 
@@ -44,7 +45,7 @@ export async function sendBytes(
     return refusal ?? { success: true, message: "Print job sent via proxy" };
   } catch (error) {
     // it may have the job by now: no other road, or the ticket comes out twice
-    if (isTimeout(error)) return { success: false, error: "Proxy timeout" };
+    if (isTimeout(error)) return { success: false, error: UNSURE };
     console.warn("[PRINTER] Proxy failed, falling back to other methods:", messageOf(error));
     return undefined;
   }

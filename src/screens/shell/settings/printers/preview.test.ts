@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { RESTAURANT_PRINTERS as printers } from "../../../../../local/demo/printers";
 import type { Job } from "../../../../../local/print-service/jobs";
 import { startPrintService } from "../../../../../local/print-service/service";
 import { drawByContext } from "../../../../services/printing/preview";
@@ -15,7 +16,7 @@ test("the preview is the paper that comes out, on both widths and in both forms 
     setItem: (key: string, value: string) => stored.set(key, value),
     removeItem: (key: string) => stored.delete(key),
   });
-  const service = await startPrintService({ isOwnOrigin: () => false, ports: [0] });
+  const service = await startPrintService({ isOwnOrigin: () => false, ports: [0], printers });
   const proxyUrl = `http://127.0.0.1:${service.ports[0]}`;
   const hostile = { name: "</text><script>\u0007\ud800 & Söhne 汤", quantity: 1, totalPrice: 3 };
   for (const { order } of [...sampleOrders(), { order: { createdAt: 1e12, items: [hostile] } }]) {
