@@ -34,29 +34,42 @@ export function startHeartbeat(): void {
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && beat());
 }
 
-/** One that was logged out, or has long not told of itself. Somebody may have opened it just to have a look. */
+/**
+ * One that was logged out, has left a ticket lying, or has long not told of itself. Somebody may have opened it just to have a
+ * look.
+ */
 export function isSilentDevice(device: Record<string, unknown>, now: number): boolean {
   const seenAt = readTime(device.runtimeLastSeenAt) ?? readTime(device.createdAt) ?? now;
-  return isLoggedOut(device) || now - seenAt > 3 * HEARTBEAT_INTERVAL_MS;
+  return (
+    isLast(device, "loggedOutAt") ||
+    isLast(device, "leftTicketAt") ||
+    now - seenAt > 3 * HEARTBEAT_INTERVAL_MS
+  );
 }
 
-/** One that has told of itself since it should have last. */
+/** One that has told of itself since it should have last. Somebody may work there, whatever becomes of its tickets. */
 export function isDeviceAtWork(device: Record<string, unknown>, now: number): boolean {
   const seenAt = readTime(device.runtimeLastSeenAt) ?? 0;
-  return !isLoggedOut(device) && now - seenAt < HEARTBEAT_INTERVAL_MS + MINUTE;
+  return !isLast(device, "loggedOutAt") && now - seenAt < HEARTBEAT_INTERVAL_MS + MINUTE;
 }
 
-/** Until it tells of itself again. */
-const isLoggedOut = ({ loggedOutAt, runtimeLastSeenAt }: Record<string, unknown>) =>
-  (readTime(loggedOutAt) ?? 0) > (readTime(runtimeLastSeenAt) ?? 0);
+/** What says that a device is off, until it tells of itself again. */
+type Farewell = "loggedOutAt" | "leftTicketAt";
 
-/**
- * Before somebody logs the device out: the kitchen would go on sending it tickets. Told later this would be wrong, so it is
- * now or never.
- */
+const isLast = (device: Record<string, unknown>, farewell: Farewell) =>
+  (readTime(device[farewell]) ?? 0) > (readTime(device.runtimeLastSeenAt) ?? 0);
+
+/** Before somebody logs the device out: the kitchen would go on sending it tickets. */
 export async function noteLoggedOut(): Promise<void> {
   const deviceId = getStoredDeviceId();
-  if (deviceId === "" || isOtherComputer()) return;
+  if (deviceId !== "" && !isOtherComputer()) await noteOff(deviceId, "loggedOutAt");
+}
+
+/** Another till was switched off without a logout, and this one prints its ticket: the next ones are to come here at once. */
+export const noteLeftTicket = (deviceId: string) => noteOff(deviceId, "leftTicketAt");
+
+/** Told later this would be wrong, so it is now or never. */
+async function noteOff(deviceId: string, farewell: Farewell): Promise<void> {
   try {
     const [{ changeRecords, recordAt }, { serverTimestamp }] = await Promise.all([
       import("../cloud/records"),
@@ -64,11 +77,11 @@ export async function noteLoggedOut(): Promise<void> {
     ]);
     const device = recordAt(`${branchCollection("devices", findHomeBranch()).path}/${deviceId}`);
     await changeRecords(
-      async (transaction) => void transaction.update(device, { loggedOutAt: serverTimestamp() }),
+      async (transaction) => void transaction.update(device, { [farewell]: serverTimestamp() }),
       2 * SECOND,
     );
   } catch (error) {
-    console.warn("[DEVICE] The kitchen hears later that this device is off:", messageOf(error));
+    console.warn(`[DEVICE] The kitchen hears later that ${deviceId} is off:`, messageOf(error));
   }
 }
 

@@ -1,9 +1,18 @@
-import { deleteDoc, doc, getDoc, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
+import {
+  deleteDoc,
+  doc,
+  getDoc,
+  getDocFromServer,
+  serverTimestamp,
+  setDoc,
+  updateDoc,
+} from "firebase/firestore";
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { openRecords } from "../../../base/records";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { signInForTest } from "../../cloud/test-cloud";
+import { isDeviceAtWork, isSilentDevice } from "../../devices/heartbeat";
 import { selectDeviceForSetup } from "../../devices/setup";
 import { recoverUnsentWork } from "../../outbox/journal";
 import { storeOwnPrinter } from "../../printing/own-printer";
@@ -97,7 +106,6 @@ test.each([
 test.each([
   { name: "it failed before the till was loaded anew", status: "error", targetDeviceId: "till" },
   { name: "it failed where its printer stood before", status: "error", targetDeviceId: "older" },
-  { name: "it waits where its printer stood before", status: "pending", targetDeviceId: "older" },
 ])("a ticket that is missing can be printed by the till that has its printer: $name", async (missing) => {
   for (const id of ["older", "till"])
     await setDoc(doc(branchCollection("devices"), id), { type: "register" });
@@ -107,6 +115,26 @@ test.each([
   expect(till.told).toMatchObject({ order: "12", orderId: "1" });
   await till.told!.printAgain!();
   await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
+  stop();
+});
+
+test("a till that was switched off has left a ticket: the next one prints it, and the kitchen asks it no more", async () => {
+  const off = doc(branchCollection("devices"), "off");
+  onTestFinished(() => deleteDoc(off));
+  await setDoc(off, { type: "register", runtimeLastSeenAt: new Date(Date.now() - MINUTE) });
+  const { till, stop } = await loadTill("left", {
+    prints: "grill",
+    status: "pending",
+    targetDeviceId: "off",
+  });
+  await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(1);
+  const states = async () => {
+    const stored = (await getDocFromServer(off)).data()!;
+    return { isSilent: isSilentDevice(stored, Date.now()), isAtWork: isDeviceAtWork(stored, Date.now()) };
+  };
+  await expect.poll(states).toEqual({ isSilent: true, isAtWork: true });
+  await updateDoc(off, { runtimeLastSeenAt: serverTimestamp() });
+  expect(await states()).toEqual({ isSilent: false, isAtWork: true });
   stop();
 });
 

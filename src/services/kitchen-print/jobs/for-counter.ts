@@ -7,6 +7,7 @@ import { MINUTE, SECOND } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
 import { readRecord } from "../../cloud/records";
 import { getStoredDeviceId } from "../../devices/binding";
+import { noteLeftTicket } from "../../devices/heartbeat";
 import { followOtherComputer, isOtherComputer, otherComputerChanged } from "../../devices/other-computer";
 import { branchKey } from "../../identity/branch-key";
 import { getDisplayNumber } from "../../orders/rules/numbers";
@@ -25,7 +26,7 @@ import {
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
 import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { failureText, printerName, ticketSentence } from "../rules/ticket-sentences";
-import { concernsOthers, type Known, mayBeOut, type TicketState, ticketState } from "../rules/ticket-state";
+import { concernsOthers, isLeft, type Known, mayBeOut, type Till, ticketState } from "../rules/ticket-state";
 import { type BranchTills, createBranchTills } from "./branch-tills";
 import { BROKEN_OFF, type Consumer, consumeJobs } from "./consumer";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
@@ -76,9 +77,9 @@ function tell(told: Told, trouble: TicketTrouble): void {
   ticketTroubles.emit(trouble);
 }
 
-function stateAt(tills: BranchTills, job: Job, known: Known, isAtWork = false): TicketState {
+function tillFor(job: Job, tills: BranchTills, isAtWork = false): Till {
   const now = currentTime();
-  const till = {
+  return {
     id: getStoredDeviceId(),
     isAtWork,
     isOtherComputer: isOtherComputer(),
@@ -88,15 +89,17 @@ function stateAt(tills: BranchTills, job: Job, known: Known, isAtWork = false): 
     now,
     isTimeKnown: !wasClockMoved(),
   };
-  return ticketState(job, till, known);
 }
 
 function printTickets(tills: BranchTills, told: Told): Consumer {
   const consumer = consumeJobs({
     deviceId: getStoredDeviceId(),
     isPrinting: () => printsAny(findOwnBindings()),
-    stateOf: (job, known) => stateAt(tills, job, known).kind,
-    print: printTicket,
+    stateOf: (job, known) => ticketState(job, tillFor(job, tills), known).kind,
+    print(order, job) {
+      if (isLeft(job, tillFor(job, tills))) void noteLeftTicket(textOf(job.targetDeviceId));
+      return printTicket(order, job);
+    },
     printed: markPrinted,
     failed(job, help, error) {
       const sentence = help ?? failureText(printerName(job, getKitchenPrinters()), error);
@@ -183,7 +186,7 @@ function watchMissingTickets(tills: BranchTills, told: Told, printing: Consumer 
       if (repeated.has(found.id)) return [];
       const isTriedSince = found.status === "error" && wasTriedSince(found);
       const job = isTriedSince ? { ...found, error: BROKEN_OFF, result: undefined } : found;
-      const state = stateAt(tills, job, knownOf(job), printing?.isAtWork());
+      const state = ticketState(job, tillFor(job, tills, printing?.isAtWork()), knownOf(job));
       const printAgain = state.isOffered
         ? (isWanted?: boolean) => printing!.printAgain(found, isWanted)
         : undefined;

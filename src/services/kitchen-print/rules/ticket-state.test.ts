@@ -25,6 +25,7 @@ const grillAt = (more = {}) => ({ counters: [here, counter("back", [grill], more
 const fresh = { own: tablet.bindings, counters: [counter("here", []), back] };
 const off = counter("back", [], { isOff: true });
 const successor = { ...fresh, counters: [counter("here", []), off] };
+const shift = { counters: [counter("back", [grill]), counter("next", [grill]), here] };
 const tickedSince = { counters: [counter("here", [{ ...grill, chosenAt: NOW }]), counter("back", [grill])] };
 
 const forAny = { targetDeviceId: "", isForAnyTill: true as const };
@@ -61,6 +62,23 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["that is off", "print", { ...forBack, ...ago(20 * SECOND) }, grillAt({ isOff: true })],
   ["that does not print the station any more", "print", { ...forBack, ...ago(20 * SECOND) }],
   ["that does, and it was ticked here since", "elsewhere+", { ...forBack, ...ago(20 * SECOND) }, tickedSince],
+  ["that has left it lying", "print", { ...forBack, ...ago(46 * SECOND) }, grillAt()],
+  ["it may only have a long queue", "elsewhere+", { ...forBack, ...ago(44 * SECOND) }, grillAt()],
+  [
+    "a printer in the network, which is ticked there alone",
+    "print",
+    { ...forBack, ...ago(46 * SECOND) },
+    { ...grillAt(), own: back.bindings },
+  ],
+  [
+    "a tablet cannot take it over",
+    "elsewhere",
+    { ...forBack, ...ago(52 * SECOND) },
+    { own: tablet.bindings, counters: [tablet, counter("back", [grill])] },
+  ],
+  ["nor can another till without the cable", "elsewhere", { ...forBack, ...forBar, ...ago(52 * SECOND) }],
+  ["the next one may still print it", "elsewhere+", { ...forBack, ...ago(46 * SECOND) }, shift],
+  ["that has left it lying, too", "print", { ...forBack, ...ago(52 * SECOND) }, shift],
   ["it is too late to print it unasked", "elsewhere+", { ...forBack, ...ago(2 * HOUR) }],
   ["its printer has a cable to the other till", "elsewhere", { ...forBack, ...forBar }],
   ["so it has, and nobody has set this till up", "elsewhere", { ...forBack, ...forBar }, fresh],

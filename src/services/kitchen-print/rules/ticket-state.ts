@@ -86,6 +86,11 @@ export interface Known extends OwnClaims {
 
 /** By then the till that was asked for a ticket has begun with it, if it can. */
 const SOON = 10 * SECOND;
+/**
+ * One that has not even begun by then is off, whatever the cloud knows of it. Sooner it may have a long queue, and later staff
+ * would be told of the ticket first.
+ */
+const LEFT_AFTER = 45 * SECOND;
 
 /** Whether the other tills matter for a ticket. Most come out at once, and nobody has to ask. */
 export const concernsOthers = (job: PrintJob, now: number) =>
@@ -143,20 +148,48 @@ const reachesPrinter = (job: PrintJob, { id, own, printers }: Till) =>
   (printers !== undefined || !isKv2CloudPrintJob(job)) &&
   canPrint(job, printers ?? [], own);
 
-/** Whether the ticket is this till's: it was asked for it, nobody was, or whoever was prints the station no more. */
+/** Whether the ticket is this till's: it was asked for it, nobody was, or whoever was is off or prints the station no more. */
 function isToPrint(job: PrintJob, till: Till, counter: Counter | undefined): boolean {
   const { id, own, printers = [], counters, now } = till;
   if (id !== "" && textOf(job.targetDeviceId) === id) return true;
-  if (job.status !== "pending" || !printsUnasked(job, printers, own)) return false;
+  if (job.status !== "pending") return false;
+  const isUnasked = printsUnasked(job, printers, own);
   const isTicked = own?.bindings.length !== 0;
   const isHere = counter?.id === id;
   // a till that nobody has set up may be a tablet without any way to a printer
-  if (waitsForTill(job, now)) return isTicked || isHere;
+  if (waitsForTill(job, now)) return isUnasked && (isTicked || isHere);
+  const age = ageOf(job, now);
+  if (age < SOON || age > HOUR) return false;
   const asked = counters.find((each) => each.id === job.targetDeviceId);
   const isAtWork = asked?.isTill && !asked.isOff && printsUnasked(job, printers, asked.bindings);
-  const age = ageOf(job, now);
-  return isTicked && isHere && !isAtWork && age >= SOON && age <= HOUR;
+  return (isUnasked && isTicked && isHere && !isAtWork) || takesOver(job, till);
 }
+
+/** Whether this till is to print what another one has left lying, and surely can. */
+function takesOver(job: PrintJob, { id, own, printers = [], counters, now }: Till): boolean {
+  const age = ageOf(job, now);
+  const here = counters.find((each) => each.id === id && each.isTill);
+  if (!here || age < LEFT_AFTER) return false;
+  const left = counters.map((each) => (each.id === job.targetDeviceId ? { ...each, isOff: true } : each));
+  // at the end of a shift the next one may have been switched off, too
+  const isNext = age >= LEFT_AFTER + 5 * SECOND || counterFor(job, printers, left)?.id === id;
+  return (
+    isNext &&
+    stationsFor(job, printers).every(
+      (station) => isTickedIn(own, station.id) || (here.hasPrintService === true && isInNetwork(station)),
+    )
+  );
+}
+
+/** Whether another till was asked for a ticket that it can print, and has left it lying. */
+export function isLeft(job: PrintJob, { id, printers = [], counters, now }: Till): boolean {
+  const asked = counters.find((each) => each.id === job.targetDeviceId && each.id !== id);
+  const isWaiting = job.status === "pending" && ageOf(job, now) >= LEFT_AFTER;
+  return isWaiting && canPrint(job, printers, asked?.bindings);
+}
+
+const isTickedIn = (own: PanelPrintV2DeviceConfig | undefined, printerId: string) =>
+  own?.bindings.some((each) => each.enabled && each.printerId === printerId) === true;
 
 /**
  * Whether a till can print a ticket that another one was asked for. For a printer with a cable it has to be ticked there, or it is
@@ -169,13 +202,11 @@ function canTakeOver(job: PrintJob, till: Till, counter: Counter | undefined): b
   const tills = counters.filter((each) => each.isTill || each.id === id);
   const isProven = tills.length === 0 || tillsThatPrint(tills).some((each) => each.id === id);
   const isSuccessor = counter?.id === id && counter.hasPrintService === true;
-  const isTicked = (printerId: string) =>
-    own?.bindings.some((each) => each.enabled && each.printerId === printerId);
   return (
     !isInHand &&
     (isSuccessor ||
       stationsFor(job, printers).every(
-        (station) => isTicked(station.id) || (isProven && isInNetwork(station)),
+        (station) => isTickedIn(own, station.id) || (isProven && isInNetwork(station)),
       ))
   );
 }
