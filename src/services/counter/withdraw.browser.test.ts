@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
-import { DAY } from "../../base/time";
+import { DAY, SECOND } from "../../base/time";
+import { queueEdit } from "../orders/edits/send-edit";
 import type { TodayOrderRow } from "../orders/today";
 import type { PaymentWork } from "../outbox/rules/work";
-import { enqueue, QUEUES } from "../outbox/tasks";
+import { enqueue, listTasks, QUEUES } from "../outbox/tasks";
 import { showPastOrders } from "./orders";
-import { hasPayment } from "./withdraw";
+import { hasPayment, withdrawOrder } from "./withdraw";
 
 const row = (id: string, fields: object) => ({ id, screenKey: id, total: 10, ...fields }) as TodayOrderRow;
 
@@ -29,4 +30,24 @@ test("an order for later that has paid can be cancelled, but not while a payment
   const payload = { orderId: "later", paymentType: "cash", paymentDetails: { applyAmount: 5 } };
   enqueue(QUEUES.payments, { type: "updateOrderPayment", payload: payload as PaymentWork });
   expect(hasPayment(later, Date.now())).toBe(true);
+});
+
+test.each([
+  ["just taken is changed and taken back without a trace", 5, 0, true],
+  ["whose receipt is in the kitchen leaves work that the cooks hear of", 30, 1, false],
+])("without the cloud, an order %s", (_, seconds, edits, isGone) => {
+  Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
+  const [id, soup, tea] = [
+    `loc_${seconds}`,
+    { lineId: "soup", name: "Soup" },
+    { lineId: "tea", name: "Tea" },
+  ];
+  const createdAt = new Date(Date.now() - seconds * SECOND).toISOString();
+  const payload = { clientOrderId: id, cartItems: [soup] };
+  enqueue(QUEUES.checkout, { id, type: "m2_placeOrder", payload, createdAt });
+  const said = { editedReason: "items_updated", editedSource: "m2_edit" };
+  queueEdit({ clientOrderId: id, startItems: [soup], items: [soup, tea], ...said });
+  expect(listTasks(QUEUES.orderEdits)).toHaveLength(edits);
+  const order = row(id, { clientOrderId: id, __v2LocalMeta: { source: "local_order" } });
+  expect(withdrawOrder(order)).toBe(isGone);
 });

@@ -1,3 +1,5 @@
+import { currentTime } from "../../base/clock";
+import { isLate } from "../orders/rules/late";
 import { linksOfAddedTickets } from "../orders/rules/no-show";
 import { isPaidAndBegun } from "../orders/rules/payment-state";
 import { isRefusedCard } from "../orders/rules/today/queued-work";
@@ -28,19 +30,21 @@ const CREATING = [QUEUES.orders, QUEUES.checkout, QUEUES.menuEditorCheckout];
 /**
  * Takes back an order that has not left the device, together with what waits to be sent for it. Answers false when
  * the cloud has the order, or may have it: an attempt without an answer can have arrived, unless a later one was refused.
- * Likewise while a card may pay for it.
+ * Likewise while a card may pay for it, and once its receipt is in the kitchen: the cooks would hear of nothing, and the next
+ * guest would get its number.
  * `letGo` is called right before it goes, for whoever still shows it.
  */
 export function withdrawOrder(order: TodayOrderRow, letGo = (_: TodayOrderRow) => {}): boolean {
   if (order.__v2LocalMeta.source === "cloud") return false;
   const names = namesOf(order);
   const creating = CREATING.flatMap((queue) => tasksOfOrder(queue, names));
-  const mayHaveArrived = creating.some(
-    ({ attempts, refusals, isRefused }) => attempts > refusals && !isRefused,
-  );
+  const mayBeKnown = creating.some((task) => {
+    const { attempts, refusals, isRefused } = task;
+    return !isRefused && (attempts > refusals || (attempts === 0 && isLate(task, currentTime())));
+  });
   // the money of a card that pays for the order now would belong to nobody
   const isCardAsked = listAttempts().some((card) => card.names.some((name) => names.includes(name)));
-  if (isCardAsked || mayHaveArrived || creating.length === 0) return false;
+  if (isCardAsked || mayBeKnown || creating.length === 0) return false;
   for (const queue of [...CREATING, QUEUES.orderEdits]) {
     for (const { id } of tasksOfOrder(queue, names)) removeTask(queue, id);
   }

@@ -1,24 +1,16 @@
 import { moneyText, readCents } from "../../../base/money";
 import { joinNames, textOf } from "../../../base/text";
-import { dayKey, MINUTE, readTime, SECOND } from "../../../base/time";
+import { dayKey, MINUTE, readTime } from "../../../base/time";
 import { endOfLastNight } from "../../kitchen-print/rules/to-cook";
 import { moneyOf } from "../../orders/rules/money/money";
 import { getDisplayNumber } from "../../orders/rules/numbers";
-import {
-  getOrderDateMs,
-  isLikelyLocalRow,
-  type OrderRow,
-  orderDayOf,
-  startOfCooking,
-} from "../../orders/rules/order-row";
+import { getOrderDateMs, type OrderRow, orderDayOf, startOfCooking } from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
-import { orderNamesOf } from "../../outbox/rules/task";
+import { byAge, orderNamesOf } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
 import { NUMBER_WAITS } from "../../payments/pay-at-counter";
-
-/** With a connection the cloud has an order within a second or two. */
-const LATE = 20 * SECOND;
+import { type Lack, lackOf } from "./kitchen-lacks";
 
 /**
  * A late payment is told only when it takes unusually long: its money is in the drawer, so there is nothing to do for a
@@ -26,54 +18,48 @@ const LATE = 20 * SECOND;
  */
 const LATE_PAYMENT = 3 * MINUTE;
 
-const isLate = ({ createdAt }: TaskOf, now: number, limit = LATE) =>
-  now - (readTime(createdAt) ?? now) > limit;
-
 /**
- * The kitchen knows of an order what the cloud has of it. This names the orders that have waited here for long, or whose
- * change has, and apart from them those that the kitchen makes in vain.
+ * The kitchen knows of an order what the cloud has of it. This names the orders that have waited here for long, and before
+ * them what the cooks go on with as it was: a longer text is cut off at its end.
  */
 export function unknownToKitchen(
   tasks: readonly TaskOf[],
   now: number,
-  isNothingToCooks: (task: TaskOf) => boolean = () => false,
+  orderOf: (task: TaskOf) => OrderRow | undefined = () => undefined,
 ): string {
-  const late = tasks.filter((task) => isLate(task, now) && !isNothingToCooks(task));
-  const isOfOrderWith = (type: TaskOf["type"]) => {
-    const names = new Set(tasks.filter((task) => task.type === type).flatMap(orderNamesOf));
-    return (task: TaskOf) => orderNamesOf(task).some((name) => names.has(name));
-  };
-  const [isNew, isVoided] = [isOfOrderWith("m2_placeOrder"), isOfOrderWith("voidOrder")];
-  const numbersOf = (found: readonly TaskOf[]) => [...new Set(found.map(numberOf))];
-  const unknown = numbersOf(late.filter((task) => !isVoided(task)));
-  // what was voided before the kitchen heard of it is nothing to it
-  const inVain = numbersOf(late.filter((task) => task.type === "voidOrder" && !isNew(task)));
+  const waiting = [...tasks].sort(byAge);
+  const byOrder = new Map<string, TaskOf[]>();
+  for (const task of waiting)
+    for (const name of orderNamesOf(task)) byOrder.set(name, [...(byOrder.get(name) ?? []), task]);
+  // the newest first: the others were named when they were new
+  const found = waiting.toReversed().map((task) => {
+    const others = [...new Set(orderNamesOf(task).flatMap((name) => byOrder.get(name) ?? []))];
+    return { number: numberOf(task), lack: lackOf(task, orderOf(task), others, now) };
+  });
+  const numbersOf = (wanted: Lack) => [
+    ...new Set(found.filter(({ lack }) => lack === wanted).map(({ number }) => number)),
+  ];
+  const [unknown, changed, ended] = [numbersOf("order"), numbersOf("change"), numbersOf("end")];
+  const news = [
+    ended.length > 0 && `that ${joinNames(ended)} ${ended.length > 1 ? "were" : "was"} cancelled`,
+    changed.length > 0 && `what has changed on ${joinNames(changed)}`,
+  ].filter(Boolean);
   const papers = unknown.length > 1 ? ["receipts", "tickets come"] : ["a receipt", "ticket comes"];
   return [
+    news.length > 0 && `Tell the cooks ${news.join(", and ")}.`,
     unknown.length > 0 &&
       `The kitchen has not heard of ${joinNames(unknown)}: the cloud does not answer. Bring ${papers[0]} to the kitchen, or tell the cooks. Its own ${papers[1]} later.`,
-    inVain.length > 0 &&
-      `The kitchen has not heard that ${joinNames(inVain)} ${inVain.length > 1 ? "were" : "was"} cancelled: tell the cooks.`,
   ]
     .filter(Boolean)
     .join(" ");
 }
 
-/**
- * Whether nobody has to bring the order's receipt to the kitchen: it is cooked another time, or the cloud has it, and so has
- * the kitchen, as only the answer was lost. What was taken last night was eaten then, and gets no ticket any more.
- */
-export function needsNoReceipt(task: TaskOf, order: OrderRow, now: number): boolean {
-  const isThere = task.type === "m2_placeOrder" && !isLikelyLocalRow(order);
-  const begin = startOfCooking(order);
-  const isEaten = Math.max(begin, readTime(task.createdAt) ?? now) < endOfLastNight(now);
-  return isThere || begin > now || isEaten;
-}
-
 /** Names the payments that no report has yet, also those that cannot find their order: drawer and reports differ by them. */
 export function unrecordedPayments(tasks: readonly TaskOf[], now: number): string {
   const late = tasks.flatMap((task) =>
-    task.type === "updateOrderPayment" && isLate(task, now, LATE_PAYMENT) ? centsTaken(task.payload) : [],
+    task.type === "updateOrderPayment" && now - (readTime(task.createdAt) ?? now) > LATE_PAYMENT
+      ? centsTaken(task.payload)
+      : [],
   );
   const sum = late.reduce((all, cents) => all + cents, 0);
   if (sum === 0) return "";

@@ -2,53 +2,94 @@ import { expect, test } from "vitest";
 import { MINUTE, SECOND } from "../../../base/time";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
+import { HELD_BACK } from "../../orders/rules/state";
 import type { TaskOf } from "../../outbox/rules/work";
-import {
-  isAwaited,
-  needsNoReceipt,
-  newNumber,
-  unknownToKitchen,
-  unrecordedPayments,
-} from "./late-orders-text";
+import { isAwaited, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 
 const now = new Date(2026, 0, 18, 12).getTime();
 
-/** "new 61", "edit 61" or "void 61", a minute old. */
+/** "new 61", "edit 61", "void 61" or "pay 61", a minute old; "new 61 30" 30 s more than that. */
 function taskOf(work: string, age = MINUTE): TaskOf {
-  const [what, number] = work.split(" ");
-  const type = { new: "m2_placeOrder", edit: "m2EditSave", void: "voidOrder" }[what!];
+  const [what, number, earlier = 0] = work.split(" ");
+  const [type, more] = WORK[what!]!;
   const numbers = what === "new" ? { localDisplayNumber: number } : { orderNumber: number };
-  const payload = { clientOrderId: `loc_${number}`, ...numbers };
-  return { type, payload, createdAt: new Date(now - age).toISOString() } as TaskOf;
+  const payload = { clientOrderId: `loc_${number}`, ...numbers, ...more };
+  return { type, payload, createdAt: new Date(now - age - Number(earlier) * SECOND).toISOString() } as TaskOf;
 }
 
-test.each<[waiting: string[], unknown?: string, cancelled?: string]>([
-  [["new 61"], "#61"],
-  [["new 61", "edit 61", "void 52", "edit 52", "edit 49"], "#61 and #49", "#52"],
-  // the kitchen never heard of it
-  [["new 61", "void 61"]],
-  [["1", "2", "3", "4", "5", "6", "7"].map((number) => `new ${number}`), "#1, #2, #3, #4 and 3 more"],
-])("while %j waits for the cloud, the counter hears what the kitchen lacks", (waiting, ...told) => {
+const [soup, tea] = ["soup", "tea"].map((lineId) => ({ lineId, name: lineId, price: 3, qty: 1 }));
+const WORK: Record<string, [type: TaskOf["type"], more?: object]> = {
+  new: ["m2_placeOrder"],
+  pay: ["updateOrderPayment"],
+  void: ["voidOrder"],
+  edit: ["m2EditSave", { startItems: [soup], items: [soup, tea] }],
+  discount: ["m2EditSave", { startItems: [soup], items: [soup], discountType: "percent", discountValue: 10 }],
+  hurry: ["m2EditSave", { startItems: [soup], items: [soup], scheduledFor: null }],
+  send: ["m2EditSave", { startItems: [soup], items: [soup], sendToKitchen: true }],
+};
+
+/** As the board shows them while their work waits. */
+const ofGuest = { total: 3, ...HELD_BACK };
+const paid = { amountPaid: 3, paymentStatus: "paid" } as const;
+const cancelled = { status: "cancelled", orderStatus: "cancelled" };
+
+test.each<
+  [what: string, waiting: string[], told: { order?: string; end?: string; change?: string }, row?: OrderRow]
+>([
+  ["an order", ["new 61"], { order: "#61" }],
+  ["an order that it has, as only the answer was lost", ["new 61"], {}, { id: "cloud" }],
+  [
+    "more orders than there is room for, the newest first",
+    ["1", "2", "3", "4", "5", "6"].map((n) => `new ${n} ${9 - Number(n)}`),
+    { order: "#6, #5, #4, #3 and 2 more" },
+  ],
+  ["all at once", ["new 61", "void 53", "edit 52"], { order: "#61", end: "#53", change: "#52" }],
+  ["a discount", ["discount 52"], {}],
+  ["another ready time", ["hurry 52"], { change: "#52" }],
+  [
+    "an order that was changed or voided before anybody brought its receipt",
+    ["new 61 10", "edit 61", "new 62 10", "void 62"],
+    { order: "#61" },
+  ],
+  [
+    "one whose receipt was there by then",
+    ["new 61 30", "edit 61", "new 62 30", "void 62"],
+    { order: "#61", end: "#62", change: "#61" },
+  ],
+  ["a guest's own order that is paid here", ["pay 61"], { order: "#61" }, { ...ofGuest, ...paid }],
+  ["one that still owes something", ["pay 61", "edit 61"], {}, { ...ofGuest, amountPaid: 1 }],
+  ["one that a counter sends on", ["send 61"], { order: "#61" }, ofGuest],
+  ["one that is voided unpaid", ["void 61"], {}, { ...ofGuest, ...cancelled }],
+  [
+    "one that is voided after its receipt",
+    ["pay 61 30", "void 61"],
+    { end: "#61" },
+    { ...ofGuest, ...paid, ...cancelled },
+  ],
+  ["the money for what is being cooked", ["pay 61"], {}, { total: 3, ...paid, sentToKitchen: true }],
+])("an outage: the counter hears what the kitchen lacks of %s", (_, waiting, told, row) => {
   const tasks = waiting.map((work) => taskOf(work));
-  const forTomorrow = taskOf("new 98");
-  const all = [...tasks, forTomorrow, taskOf("new 99", 5 * SECOND)];
-  const text = unknownToKitchen(all, now, (task) => task === forTomorrow);
-  const said = [/heard of (.+?):/, /heard that (.+?) was cancelled/].map((words) => words.exec(text)?.[1]);
-  expect(said).toEqual([told[0], told[1]]);
+  const text = unknownToKitchen([...tasks, taskOf("new 99", 5 * SECOND)], now, () => row);
+  const said = [/heard of (.+?):/, /that (.+?) was cancelled/, /changed on (.+?)\./].map(
+    (words) => words.exec(text)?.[1],
+  );
+  expect(said).toEqual([told.order, told.end, told.change]);
 });
 
-test.each<[order: string, hoursAgo: number, isOver: boolean, more?: OrderRow]>([
-  ["dinner of last night", 15, true],
-  ["dinner of half an hour past midnight", 11.5, true],
-  ["lunch that was ordered last night", 15, false, { scheduledFor: now + 10 * MINUTE }],
-  ["lunch for tomorrow", 1, true, { scheduledFor: now + 24 * 60 * MINUTE }],
-  ["lunch of now", 1, false],
+test.each<[order: string, hoursAgo: number, isTold: boolean, more?: OrderRow]>([
+  ["dinner of last night", 15, false],
+  ["dinner of half an hour past midnight", 11.5, false],
+  ["lunch that was ordered last night", 15, true, { scheduledFor: now + 10 * MINUTE }],
+  ["lunch for tomorrow", 1, false, { scheduledFor: now + 24 * 60 * MINUTE }],
+  ["lunch of now", 1, true],
 ])(
   "after a night without the cloud, a %s is told only while somebody waits for it",
-  (_, hours, isOver, more) => {
-    expect(needsNoReceipt(taskOf("new 61", hours * 60 * MINUTE), { id: "loc_61", ...more }, now)).toBe(
-      isOver,
-    );
+  (_, hours, isTold, more) => {
+    const text = unknownToKitchen([taskOf("new 61", hours * 60 * MINUTE)], now, () => ({
+      id: "loc_61",
+      ...more,
+    }));
+    expect(text !== "").toBe(isTold);
   },
 );
 

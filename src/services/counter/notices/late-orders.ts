@@ -9,22 +9,17 @@ import { orderNamesOf } from "../../outbox/rules/task";
 import type { TaskOf } from "../../outbox/rules/work";
 import { listEverywhere, listUnsent, QUEUES } from "../../outbox/tasks";
 import { findOrder, listOrders } from "../orders";
-import {
-  isAwaited,
-  needsNoReceipt,
-  newNumber,
-  unknownToKitchen,
-  unrecordedPayments,
-} from "./late-orders-text";
+import { isAwaited, newNumber, unknownToKitchen, unrecordedPayments } from "./late-orders-text";
 import { showPanelWarningBanner, type WarningOptions } from "./warning-banner";
 
 /** What a counter without the cloud has to do for its guests by hand, and what has become of their orders since. */
 export function tellOfLateOrders(): void {
-  const forKitchen = [QUEUES.checkout, QUEUES.orderEdits, QUEUES.voids] as const;
+  // a guest's own order may wait for its money alone
+  const forKitchen = [QUEUES.checkout, QUEUES.orderEdits, QUEUES.payments, QUEUES.voids] as const;
   // guests who wait for their food come first
   keepTelling(
     () =>
-      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), isNothingToCooks) ||
+      unknownToKitchen(forKitchen.flatMap(listUnsent), currentTime(), orderOf) ||
       unrecordedPayments(
         // also for orders of other branches
         listEverywhere(QUEUES.payments, ({ isRefused }) => !isRefused),
@@ -34,12 +29,10 @@ export function tellOfLateOrders(): void {
   tellOfNewNumbers();
 }
 
-function isNothingToCooks(task: TaskOf): boolean {
-  const order = orderNamesOf(task)
+const orderOf = (task: TaskOf) =>
+  orderNamesOf(task)
     .map((orderId) => findOrder({ orderId }))
     .find(Boolean);
-  return order !== undefined && needsNoReceipt(task, order, currentTime());
-}
 
 const LOOK_EVERY = 5 * SECOND;
 

@@ -1,3 +1,4 @@
+import { currentTime } from "../../../base/clock";
 import { readNumber } from "../../../base/money";
 import type { EditWork } from "../../outbox/rules/work";
 import { NOT_SAVED, patchTask, QUEUES, readTask } from "../../outbox/tasks";
@@ -5,6 +6,7 @@ import { customerFields, readCustomerInfo } from "../rules/customer-info";
 import { detailsOf, detailsOnTop, disputedText } from "../rules/edits/details";
 import { editOnTop } from "../rules/edits/saved-edit";
 import { readLines } from "../rules/items/line";
+import { isLate } from "../rules/late";
 import { orderOfTask } from "../rules/today/queued-work";
 import { calculateCartTotalsFromCart } from "../rules/totals";
 import { getTaxRate } from "../tax-rate";
@@ -17,6 +19,8 @@ import { getTaxRate } from "../tax-rate";
 export function changeUnsentOrder(key: string, said: EditWork): string[] | undefined {
   const task = readTask(QUEUES.checkout, key);
   if (task?.type !== "m2_placeOrder") return undefined;
+  // its receipt has reached the kitchen, which hears of the change by what waits here
+  if (!task.isRefused && isLate(task, currentTime())) return undefined;
   const { payload } = task;
   // another window may have changed it since
   const { edit, disputed } = detailsOnTop(said, said.detailsBefore, orderOfTask(task, getTaxRate()) ?? {});
