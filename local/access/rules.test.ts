@@ -63,7 +63,8 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
   const marks = [
     ...[{ noshow: true }, { status: "cancelled" }, { deleted: true }, { hiddenInRegister: true }],
     ...[{ isMergedSource: true }, { source: "uber" }, { paymentStatus: "paid" }, { paidAt: 5 }],
-    ...[{ scheduledFor: 4e12 }, { createdAtClient: 1 }],
+    ...[{ scheduledFor: 4e12 }, { createdAtClient: 1 }, { kitchenLeadTimeMin: 1 }],
+    { orderStatus: "AWAITING_CASH" },
   ];
   expect(marks.filter(write)).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { PAID_FIELDS, TENDER_NAMES } from "../../src/services/orders/rules/money
 import type { OrderDoc, OrderItem } from "../../src/services/orders/rules/order-document";
 import { isOrderOutDeliveryOrder } from "../../src/services/orders/rules/order-kinds";
 import { type SaleKind, saleKindOf } from "../../src/services/orders/rules/sales/kinds";
+import { isHeldBack } from "../../src/services/orders/rules/state";
 import type { Fields, Timestamp } from "../database/types";
 import { compareValues } from "../database/values";
 import type { Caller } from "../functions/types";
@@ -73,13 +74,16 @@ export function mayWrite(
   return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));
 }
 
-/** What was taken for a stored order, who has sold it, and the day that it counts for. */
+/** What was taken for a stored order, who has sold it, the day that it counts for, and whether the kitchen has begun with it. */
 const SET_BY_FUNCTIONS = [
   "source",
   "createdAt",
   "createdAtClient",
   "scheduledFor",
   "scheduledReadyAt",
+  "newestAt",
+  "kitchenLeadTimeMin",
+  "hadBegun",
   "paidAt",
   "payments",
   "paymentsV2",
@@ -133,6 +137,8 @@ function keepsMoney(next: Fields, stored: Fields | undefined, time: Timestamp | 
   if (SET_BY_FUNCTIONS.some((field) => compareValues(taken(next, field), taken(stored, field)) !== 0))
     return false;
   if (standingOf(next) !== standingOf(stored)) return false;
+  // what waits for its money was never cooked, and can become smaller without a word
+  if (isHeldBack(next) && !isHeldBack(stored)) return false;
   const [before, after] = [moneyOf(stored), moneyOf(next)];
   if (!keepsLines(next, stored, before.isLocked)) return false;
   // part payments count for the day of the last change

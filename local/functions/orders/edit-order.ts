@@ -25,7 +25,7 @@ import type { OrderDoc, OrderItem, OrderType } from "../../../src/services/order
 import { begunAt } from "../../../src/services/orders/rules/order-row";
 import {
   isOrderPaymentLockedForEdit,
-  isPaidAndBegun,
+  takesAdditionsOnly,
 } from "../../../src/services/orders/rules/payment-state";
 import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { DELETE_FIELD, SERVER_TIME, Timestamp } from "../../database/types";
@@ -33,8 +33,8 @@ import { branchOf } from "../caller";
 import { type CallableFunction, type FunctionContext, Refusal, type Sent } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
+import { logPutOff } from "./edit-log";
 import { refuseTooMany } from "./items";
-import { logPutOff } from "./put-off";
 import { begunAfter, findOrder, readBranchSettings, toChanges } from "./store";
 
 /** A repeat comes within minutes. */
@@ -60,12 +60,12 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     }
     refuseOddPrices(sent, order.items ?? []);
     const isAddition = data.paidOrderEditMode === "add_only";
-    const isLocked = isPaidAndBegun(order, isAddition ? undefined : context.now());
+    const isLocked = takesAdditionsOnly(order, isAddition ? undefined : context.now());
     const guest = readGuest(data);
     const isOfGuest = unsavedDetails(guest, order).length > 0;
     const { taxRate, timeZone } = readBranchSettings(transaction, branch);
-    const later = guest.scheduledFor;
-    const putOff = later ? logPutOff(transaction, order, { later, branch, timeZone }, context) : {};
+    const moved = { ...order, ...guest } as OrderDoc;
+    const putOff = logPutOff({ transaction, branch, timeZone }, order, moved, context);
     if (isLocked) {
       const fault = isAddition ? paidEditFault(order.items ?? [], sent) : "locked";
       const begun = begunAfter(order, paidFiguresAfter(order, {}), data.sendToKitchen === true);

@@ -16,6 +16,7 @@ import type {
 } from "../../../src/services/orders/rules/order-document";
 import { isListed } from "../../../src/services/orders/rules/order-list";
 import { saleOf } from "../../../src/services/orders/rules/sales/takings";
+import { HELD_BACK } from "../../../src/services/orders/rules/state";
 import type { VerifyEmployeePinResponse } from "../../../src/services/permissions/rules/pin";
 import { addCharge, changeCharge } from "../../card-reader/charges";
 import { approve } from "../../card-reader/endpoints";
@@ -535,6 +536,43 @@ test("a paid order can become smaller until the kitchen begins, and what was pai
   expect(stored(orderId)).toMatchObject({ total: 15.4, remainingDue: 2.2 });
 });
 
+test("what was cooked stays on a paid order, whatever time it gets and whatever it is merged with", async () => {
+  const now = noon + DAY;
+  const later = now + 3 * HOUR;
+  const move = (orderId: string, time: object) => {
+    const { items } = stored(orderId);
+    return call("updateOrderItemsInline", { orderId, items, paidOrderEditMode: "add_only", ...time }, now);
+  };
+  const pay = (orderId: string) =>
+    call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: { paymentId: orderId } }, now);
+  const order = async (id: string, metadata: object) => (await place(25, `loc_${id}`, metadata)).orderId;
+  const begun = { scheduledFor: now + HOUR, kitchenLeadTimeMin: 60 };
+  const [moved, led, merged] = [
+    await order("moved", begun),
+    await order("led", begun),
+    await order("merged", begun),
+  ];
+  await pay(moved);
+  await move(moved, { scheduledFor: later });
+  await move(led, { kitchenLeadTimeMin: 1 });
+  await pay(led);
+  await move(merged, { scheduledFor: later });
+  const sourceOrderIds = [await order("other", { scheduledFor: later }), merged];
+  const bill = await call<{ orderId: string }>("mergeOrders", { sourceOrderIds }, now);
+  await pay(bill.orderId);
+  for (const orderId of [moved, led, bill.orderId]) {
+    const items = (stored(orderId).items as Fields[]).map((line) => ({
+      ...line,
+      quantity: 1,
+      totalPrice: 6,
+    }));
+    const fewer = () => call("updateOrderItemsInline", { orderId, items }, now);
+    await expect(fewer()).rejects.toThrow("Cannot edit paid orders.");
+    await move(orderId, { scheduledFor: null });
+    await expect(fewer()).rejects.toThrow("Cannot edit paid orders.");
+  }
+});
+
 test("cash that arrives after its order was voided elsewhere stays on it", async () => {
   const { orderId } = await place(9, "loc_voided");
   await call("setNoShow", { orderId });
@@ -644,27 +682,31 @@ test("an edit saves the order's complete lines, its terms and what is due by the
   await expect(noPie).rejects.toThrow("cannot cost less than what was paid");
 });
 
-test("an order that the kitchen has begun leaves a line in the log when it is put off to another day", async () => {
+test("an order that the kitchen has begun leaves a line in the log when it is moved to another day", async () => {
   const at = Date.now();
   const putOff = async (id: string, times: number[], metadata: object = {}, now = at) => {
     const { orderId } = await place(24, `loc_${id}`, metadata);
     for (const scheduledFor of times)
       await call("updateOrderItemsInline", { orderId, items: stored(orderId).items, scheduledFor }, now);
   };
-  await putOff("today", [at]);
-  await putOff("tomorrow", [at + 2 * DAY], { scheduledFor: at + DAY });
+  await putOff("today", [at], { localDisplayNumber: "10" });
+  await putOff("tomorrow", [at + 2 * DAY], { localDisplayNumber: "11", scheduledFor: at + DAY });
   await putOff("eaten", [at + DAY], { localDisplayNumber: "12" });
   // first to an hour of the same day, for which the kitchen begins anew
   const lunch = startOfDay(at + DAY) + 12 * HOUR;
   const eaten = { localDisplayNumber: "13", scheduledFor: lunch };
   await putOff("eaten_later", [lunch + 6 * HOUR, lunch + DAY], eaten, lunch);
+  await putOff("backdated", [at - DAY], { localDisplayNumber: "14" });
+  await putOff("unpaid at a kiosk", [at + DAY], { localDisplayNumber: "15", ...HELD_BACK });
   const log = database.query({
     collection: "branches/MAIN/securityLogs",
     where: [["type", "==", "order_put_off"]],
   });
-  expect(log.map(({ fields }) => `${fields.employeeName}: ${fields.reason}`).sort()).toEqual([
-    `u: Order #12 put off to ${dateText(at + DAY)}: $13.20`,
-    `u: Order #13 put off to ${dateText(lunch + DAY)}: $13.20`,
+  const lines = log.map(({ fields }) => `${fields.employeeName}: ${fields.reason}`).sort();
+  expect(lines.filter((line) => /Order #1\d /.test(line))).toEqual([
+    `u: Order #12 moved to ${dateText(at + DAY)}: $13.20`,
+    `u: Order #13 moved to ${dateText(lunch + DAY)}: $13.20`,
+    `u: Order #14 moved to ${dateText(at - DAY)}: $13.20`,
   ]);
 });
 

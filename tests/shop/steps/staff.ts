@@ -8,7 +8,7 @@ import type { OrderItem } from "../../../src/services/orders/rules/order-documen
 import { getOrderScheduledMs } from "../../../src/services/orders/rules/order-row";
 import {
   isOrderPaymentLockedForEdit,
-  isPaidAndBegun,
+  takesAdditionsOnly,
 } from "../../../src/services/orders/rules/payment-state";
 import { readyTimeText } from "../../../src/services/orders/rules/ready-time";
 import type { TodayOrderRow } from "../../../src/services/orders/today";
@@ -91,7 +91,7 @@ export function editLine(
   const { random, shop } = run;
   const isTicket = isPlainTicket(row, order);
   if ((row.clientOrderId !== order.id && !isTicket) || order.isVoidAsked) return;
-  const isFixed = isPaidAndBegun(row, shop.clock.now());
+  const isFixed = takesAdditionsOnly(row, shop.clock.now());
   const known = isFixed ? undefined : possibleLines(order).find(({ lineId }) => lineId === chosen?.lineId);
   const line = known ? { ...known, quantity: random.whole(0, 3) } : someLine(run, till);
   if (!line || (line.quantity === 0 && ownLines(row).length === 1)) return;

@@ -89,6 +89,9 @@ test("an order's lines are voided while nothing is paid or the kitchen has not b
     { amountPaid: 5, ...later },
     { amountPaid: 5 },
     { amountPaid: 12, paymentStatus: "paid" },
+    // cooked before it got that time, or paid at a service that hears of no change
+    { amountPaid: 12, ...later, hadBegun: true },
+    { amountPaid: 12, ...later, source: "OrderOut" },
   ];
   const found = orders.map((paid) => {
     const mode = modeOfOrder({ items, total: 12, ...paid }, Date.now());
@@ -98,6 +101,8 @@ test("an order's lines are voided while nothing is paid or the kitchen has not b
     ["void", false, false],
     ["void", false, false],
     ["changeAdded", true, false],
+    ["addOnly", true, true],
+    ["addOnly", true, true],
     ["addOnly", true, true],
   ]);
 });

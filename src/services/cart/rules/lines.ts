@@ -14,7 +14,7 @@ import { noteItemId, noteLines } from "../../orders/rules/items/notes";
 import { toOrderItem } from "../../orders/rules/items/written-line";
 import { moneyOf } from "../../orders/rules/money/money";
 import type { OrderDoc, OrderItem } from "../../orders/rules/order-document";
-import { isPaidAndBegun } from "../../orders/rules/payment-state";
+import { takesAdditionsOnly } from "../../orders/rules/payment-state";
 
 /** A line while it is in a cart. */
 export interface CartLine extends OrderLine {
@@ -52,7 +52,7 @@ export function openLines(items: readonly OrderItem[], mode: CartMode): CartLine
 
 /** For an order that the cloud has. Where no time is said, its lines are locked from the first payment on. */
 export function modeOfOrder(order: OrderDoc, now?: number): CartMode {
-  if (!isPaidAndBegun(order, now)) return "void";
+  if (!takesAdditionsOnly(order, now)) return "void";
   return moneyOf(order).due > 0 ? "changeAdded" : "addOnly";
 }
 

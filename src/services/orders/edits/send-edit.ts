@@ -27,7 +27,7 @@ import { guestOf } from "../rules/guest";
 import { withOwnItems } from "../rules/items/order-items";
 import type { CloudOrderId, OrderDoc } from "../rules/order-document";
 import type { OrderRow } from "../rules/order-row";
-import { isPaidAndBegun } from "../rules/payment-state";
+import { takesAdditionsOnly } from "../rules/payment-state";
 import { withSoundLists } from "../rules/today/sound-lists";
 import { DISCOUNT_PUT_BACK } from "./send-discount";
 import { noteUnsavedParts } from "./unsaved-parts";
@@ -141,7 +141,7 @@ export async function sendEdit(
   const { savedEdits } = order;
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
   // money was taken meanwhile, or the kitchen has begun, and the order takes additions only
-  const isPaid = isSurelyPaid || isPaidAndBegun(order, currentTime());
+  const isPaid = isSurelyPaid || takesAdditionsOnly(order, currentTime());
   const lost = [...(arrived?.unsaved ?? []), ...disputed, ...disputedText(missed)];
   const unsaved = [...lost, ...(isPaid ? unsavedOnPaid(order, items, edit) : [])];
   const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;

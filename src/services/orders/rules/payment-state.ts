@@ -1,5 +1,6 @@
 import { moneyOf } from "./money/money";
 import type { OrderDoc } from "./order-document";
+import { isOrderOutDeliveryOrder } from "./order-kinds";
 import { startOfCooking } from "./order-row";
 import { isFromPlatform } from "./platforms";
 
@@ -10,8 +11,17 @@ export function isOrderPaymentLockedForEdit(order: OrderDoc): boolean {
 
 /**
  * Whether the order stays as it was paid. Until the kitchen begins, a guest who has paid can still want less or call it off;
- * an order of a delivery platform is changed there. Without a time money alone decides.
+ * what he has paid at a delivery service is changed there. Without a time money alone decides.
  */
 export function isPaidAndBegun(order: OrderDoc, now = Infinity): boolean {
-  return isOrderPaymentLockedForEdit(order) && (isFromPlatform(order) || startOfCooking(order) <= now);
+  const isPaidElsewhere = isFromPlatform(order) || isOrderOutDeliveryOrder(order);
+  return isOrderPaymentLockedForEdit(order) && (isPaidElsewhere || startOfCooking(order) <= now);
+}
+
+/**
+ * Whether dishes can only be added to the order. What was cooked and paid is not taken off by giving the order a later time;
+ * it can still be called off as a whole, as the kitchen would begin with it anew.
+ */
+export function takesAdditionsOnly(order: OrderDoc, now = Infinity): boolean {
+  return isPaidAndBegun(order, order.hadBegun ? Infinity : now);
 }

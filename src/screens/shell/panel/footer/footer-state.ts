@@ -3,7 +3,7 @@ import { HOW_TO_REFUND } from "../../../../services/orders/edits/paid-order";
 import { CLOSED } from "../../../../services/orders/rules/edits/why-no-edit";
 import { isEmptied, isGivenAway, moneyOfAll } from "../../../../services/orders/rules/money/money";
 import type { OrderRow } from "../../../../services/orders/rules/order-row";
-import { isPaidAndBegun } from "../../../../services/orders/rules/payment-state";
+import { isPaidAndBegun, takesAdditionsOnly } from "../../../../services/orders/rules/payment-state";
 import { isFromPlatform, PLATFORM_MONEY, PLATFORM_ORDER } from "../../../../services/orders/rules/platforms";
 
 export type FooterAction =
@@ -59,7 +59,7 @@ export function footerLocks(tickets: readonly OrderRow[], now = currentTime()): 
 
 /** Whether dishes can only be added to the order. */
 export function isAddOnly(order: OrderRow, now = currentTime()): boolean {
-  return isPaidInFull([order]) && isPaidAndBegun(order, now);
+  return isPaidInFull([order]) && takesAdditionsOnly(order, now);
 }
 
 /** An order without a total is never paid in full, whatever it says: its price may still come. */

@@ -41,6 +41,7 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
     ...guestOfAll(sources),
     // a dinner for another evening goes by its own time, which can still change
     ...(newestAt > getBoardDateMs(oldest!) && { newestAt }),
+    ...(sources.some(({ hadBegun }) => hadBegun) && { hadBegun: true }),
     notes: noteLines(...sources.map((order) => order.notes)).join("\n") || undefined,
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,

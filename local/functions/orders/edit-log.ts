@@ -1,0 +1,61 @@
+import { moneyText } from "../../../src/base/money";
+import { firstText } from "../../../src/base/text";
+import { moneyOf } from "../../../src/services/orders/rules/money/money";
+import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
+import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
+import {
+  getOrderDateMs,
+  getOrderScheduledMs,
+  startOfCooking,
+} from "../../../src/services/orders/rules/order-row";
+import { isHeldBack } from "../../../src/services/orders/rules/state";
+import { addLogEntry, type LogEntry } from "../../access/security-log";
+import type { Transaction } from "../../database/types";
+import type { FunctionContext } from "../types";
+
+/** What the security log hears of edits: dishes that were made, and would be missing in the day's figures without a word. */
+
+interface EditedBranch {
+  transaction: Transaction;
+  branch: string;
+  timeZone: string;
+}
+
+/**
+ * An order that nobody has paid counts on the day for which it is wanted. Once the kitchen has begun with it, another day
+ * takes it out of that one's figures, so the log says who has moved it. What this answers is noted with the order: another
+ * time or lead time, for which the kitchen begins anew, would hide that it had begun.
+ */
+export function logPutOff(
+  { transaction, branch, timeZone }: EditedBranch,
+  order: OrderDoc,
+  moved: OrderDoc,
+  context: FunctionContext,
+): Pick<OrderDoc, "hadBegun"> {
+  if (!hasKitchenBegun(order, context.now())) return {};
+  const [own, day] = [order, moved].map((each) =>
+    dayKeyIn(getOrderScheduledMs(each) || getOrderDateMs(each), timeZone),
+  ) as [string, string];
+  if (day !== own) {
+    const date = day.replace(/(\d{4})(..)/, "$1-$2-");
+    const reason = `Order #${getDisplayNumber(order)} moved to ${date}: ${moneyText(moneyOf(order).total)}`;
+    addLogEntry(transaction, branch, entryOf("order_put_off", reason, context));
+  }
+  return startOfCooking(moved) === startOfCooking(order) ? {} : { hadBegun: true };
+}
+
+function hasKitchenBegun(order: OrderDoc, now: number): boolean {
+  // a merged bill has the mark of its oldest order, whatever the kitchen has made of the others
+  if (isHeldBack(order) && !order.mergedFrom) return false;
+  return order.hadBegun === true || startOfCooking(order) <= now;
+}
+
+const entryOf = (type: LogEntry["type"], reason: string, { caller }: FunctionContext): LogEntry => ({
+  type,
+  approved: false,
+  action: "edit",
+  requestedPermissionKey: "",
+  reason,
+  employeeId: "",
+  employeeName: firstText(caller.email, caller.uid),
+});
