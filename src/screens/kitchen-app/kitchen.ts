@@ -2,7 +2,7 @@ import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime, wasClockMoved } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
-import { DAY, HOUR, SECOND } from "../../base/time";
+import { HOUR, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
@@ -279,10 +279,10 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     console.warn("[KITCHEN] The counters are looked at now and then:", messageOf(error)),
   );
   setInterval(async () => {
-    const isOver = beginOfKitchenDay(currentTime()) >= begin + DAY || begin > currentTime();
+    const today = beginOfKitchenDay(currentTime());
     // nobody reloads the page, and each day more would make it slow
-    if (isOver && !wasClockMoved()) {
-      begin = beginOfKitchenDay(currentTime());
+    if (today !== begin && !wasClockMoved()) {
+      begin = today;
       endDay();
       endDay = follow(begin);
     }

@@ -1,6 +1,7 @@
 import { deleteDoc, doc, setDoc, Timestamp } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { announce } from "../../base/announce";
+import { currentTime, noteClockSlowBy } from "../../base/clock";
 import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
 import { openOtherWindow, type SignedInForTest, signInForTest } from "../cloud/test-cloud";
@@ -21,7 +22,7 @@ beforeAll(async () => {
   showOrders(store);
 });
 
-const ago = (minutes: number) => Timestamp.fromMillis(Date.now() - minutes * MINUTE);
+const ago = (minutes: number) => Timestamp.fromMillis(currentTime() - minutes * MINUTE);
 const soup = (quantity: number) => ({ lineId: "soup", name: "Soup", quantity });
 const order = (displayNumber: string, minutes: number, more = {}) => ({
   id: `K${displayNumber}`,
@@ -115,6 +116,16 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   expect(await look(), "the cooks are told by somebody, and at once").toEqual(["8"]);
   announce("ps:v2:today-sync", { branchCode: own.branch, event: "orders_lost", orderIds: ["K8"] });
   expect(await look(), "an older copy of the data was put back").toEqual([]);
+});
+
+test("what is added after midnight to an order of the evening is the kitchen's own business, as its ticket comes out", async () => {
+  onTestFinished(() => noteClockSlowBy(0));
+  noteClockSlowBy(new Date().setHours(24, 41, 0, 0) - Date.now());
+  const ticket = { kv2PrinterId: "kitchen", orderPayload: { items: [soup(1)] } };
+  await askFor("K20_kitchen_1", 280, { orderId: "K20", ...ticket });
+  const look = openCounter();
+  store.upsertFromCloudList([order("20", 281, { items: [soup(2)], editedAt: ago(0) })]);
+  expect(await look()).toEqual([]);
 });
 
 test("a counter that looks for signs of the kitchen prints also the ticket that comes in the same moment", async () => {

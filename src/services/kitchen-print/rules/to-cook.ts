@@ -31,8 +31,8 @@ interface Kitchen {
   now: number;
 }
 
-/** Since when the kitchen's screen follows orders: after midnight the last guests of the evening still wait. */
-export const beginOfKitchenDay = (now: number) => Math.min(startOfDay(now), now - 3 * HOUR);
+/** Since when the kitchen's screen follows orders: until 3 AM the guests of the evening may still wait, or order more. */
+export const beginOfKitchenDay = (now: number) => startOfDay(now - 3 * HOUR);
 
 /** Guests who ordered before that have left, also where the kitchen is open past midnight. */
 export const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
