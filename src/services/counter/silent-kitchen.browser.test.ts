@@ -7,6 +7,9 @@ import { branchCollection } from "../cloud/branch";
 import { openOtherWindow, type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { takeKitchenPrinters } from "../kitchen-print/printers";
+import type { BillSource } from "../orders/rules/billing/bill";
+import { mergeOrders } from "../orders/rules/billing/merge";
+import { noShowFields } from "../orders/rules/no-show";
 import { TodayOrdersStore } from "../orders/today";
 import { showOrders } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
@@ -116,6 +119,25 @@ test("when the kitchen's screen goes off, the counter says which orders and chan
   expect(await look(), "the cooks are told by somebody, and at once").toEqual(["8"]);
   announce("ps:v2:today-sync", { branchCode: own.branch, event: "orders_lost", orderIds: ["K8"] });
   expect(await look(), "an older copy of the data was put back").toEqual([]);
+  store.dropDeleted("K8");
+});
+
+test("when a bill for the week is voided, the cooks are told of today's lunch on it", async () => {
+  const ticket = { kv2PrinterId: "kitchen", orderPayload: { items: [soup(1)] } };
+  const bill = async (number: string, newest: number) => {
+    const days = [order(`${number}1`, (5 * DAY) / MINUTE), order(`${number}2`, newest)];
+    for (const [at, { id }] of days.entries())
+      await askFor(`${id}_kitchen_1`, [(5 * DAY) / MINUTE, newest][at]!, { orderId: id, ...ticket });
+    return { ...mergeOrders(days as unknown as BillSource[]), id: `K${number}`, displayNumber: number };
+  };
+  const bills = [await bill("30", 20), await bill("40", (4 * DAY) / MINUTE)];
+  const look = openCounter();
+  store.upsertFromCloudList(bills);
+  expect(await look()).toEqual([]);
+  store.upsertFromCloudList(
+    bills.map((each) => ({ ...each, ...noShowFields(ago(0)), updatedAt: Date.now() })),
+  );
+  expect(await look(), "what was eaten days ago is no news").toEqual(["30"]);
 });
 
 test("what is added after midnight to an order of the evening is the kitchen's own business, as its ticket comes out", async () => {

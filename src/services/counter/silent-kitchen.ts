@@ -120,6 +120,10 @@ function isChangedTooLate(order: TodayOrderRow, now: number): boolean {
   return madeFor < begin && changedAt(order) > begin;
 }
 
+/** Whether an order of the kitchen's day is on a bill that is as old as the oldest of its orders. */
+const hasNewsOfToday = ({ newestAt = 0 }: TodayOrderRow, now: number) =>
+  newestAt >= beginOfKitchenDay(now) && startOfDay(newestAt) <= now;
+
 function isUnheard(order: TodayOrderRow, heardAt: number, until: number): boolean {
   // a bill is as old as the oldest order on it, and the kitchen may lack the others
   const [, ...sources] = originsOf(order, listOrders());
@@ -148,11 +152,12 @@ async function findTrouble(
   const number = getDisplayNumber(order);
   const about = { jobId: `${orderIdOf(order)} ${changedAt(order)}`, order: number };
   if (isChangedTooLate(order, now)) {
-    // what is cancelled of such an order now, nobody is making; where it never had a ticket, the kitchen prints by itself
-    const isMore =
-      jobs.some(isKv2CloudPrintJob) &&
-      missing.some(({ order: ticket }) => ticket.type !== "cancel_after_kitchen");
-    return isMore ? { ...about, sentence: OF_OTHER_DAY, isOff: false } : undefined;
+    // what is cancelled of such an order nobody is making, unless a bill for the week has today's lunch on it
+    const isOfToday = hasNewsOfToday(order, now);
+    const isNews = missing.some(({ order: ticket }) => isOfToday || ticket.type !== "cancel_after_kitchen");
+    // where it never had a ticket, the kitchen prints by itself
+    if (!isNews || !jobs.some(isKv2CloudPrintJob)) return undefined;
+    return { ...about, sentence: ofOtherDay(isOfToday ? "changed" : "added"), isOff: false };
   }
   if (missing.length === 0) return undefined;
   const stations = new Set(missing.map(({ printer }) => printer.id));
@@ -168,8 +173,8 @@ async function findTrouble(
   };
 }
 
-const OF_OTHER_DAY =
-  "The kitchen gets no ticket for what was added, as this order is of another day. Tell the cooks.";
+const ofOtherDay = (change: "added" | "changed") =>
+  `The kitchen gets no ticket for what was ${change}, as this order is of another day. Tell the cooks.`;
 
 async function readJobsOf(orderId: string): Promise<PrintJob[]> {
   const jobs = await awaitAnswer(readMatches(branchCollection("printJobs").path, { orderId }));
