@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { MINUTE } from "../../../base/time";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { TodayOrdersStore } from "../../orders/today";
 import { writeTask } from "../../outbox/entries";
@@ -7,7 +8,7 @@ import { showOrders } from "../orders";
 import { tellOfRefusedVoids } from "./refused-voids";
 import { initPanelWarningBanner } from "./warning-banner";
 
-test("a refused void is told until the order is voided after all", async () => {
+test("a refused void is told until the order is voided after all, or paid since", async () => {
   const context = { uid: "ann", branch: "MAIN" };
   Object.assign(localStorage, { restaurantUid: context.uid, restaurantBranch: context.branch });
   const store = await TodayOrdersStore.open(context);
@@ -23,12 +24,14 @@ test("a refused void is told until the order is voided after all", async () => {
   writeTask(QUEUES.voids, {
     ...task,
     deadAt: task.createdAt,
-    deadReason: "$8.00 was paid meanwhile.",
+    deadReason: "This order is settled.",
     isRefused: true,
   });
   const banner = () => document.querySelector(".warning-banner")?.textContent ?? "";
-  await expect.poll(banner).toContain("Order #44 was not voided: $8.00 was paid meanwhile.");
-  put(2, { amountPaid: 8, paymentStatus: "paid" });
+  await expect.poll(banner).toContain("Order #44 was not voided: This order is settled.");
+  // the till hears late of the money for which it was refused
+  const paid = { amountPaid: 8, paymentStatus: "paid" };
+  put(2, { ...paid, paidAt: Date.now() });
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(banner()).toContain("#44");
   // a page that is loaded anew has only what the device keeps
@@ -38,6 +41,10 @@ test("a refused void is told until the order is voided after all", async () => {
     initPanelWarningBanner(document.body);
     expect(banner().includes("#44")).toBe(localStorage.getItem(key) !== null);
   }
-  put(3, { noshow: true });
+  put(3, { ...paid, paidAt: Date.now() + 2 * MINUTE });
+  await expect.poll(banner).toBe("");
+  localStorage.setItem(key, kept);
+  initPanelWarningBanner(document.body);
+  put(4, { ...paid, paidAt: Date.now(), noshow: true });
   await expect.poll(banner).toBe("");
 });

@@ -1,6 +1,6 @@
 import { currentTime } from "../../../base/clock";
 import { textOf } from "../../../base/text";
-import { dayKey } from "../../../base/time";
+import { dayKey, MINUTE, readTime } from "../../../base/time";
 import { moneyOf } from "../../orders/rules/money/money";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { orderNamesOf } from "../../outbox/rules/task";
@@ -25,23 +25,24 @@ export function tellOfRefusedVoids(): void {
    */
   const found = new Map<string, string>();
   const look = () =>
-    endWarnings("void refused", ({ text, names }) => {
+    endWarnings("void refused", ({ text, at, names }) => {
       const today = dayKey(currentTime());
       const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
       if (!order) return found.get(text) === today;
       if (!found.has(text)) found.set(text, today);
-      return isSettled(order, text);
+      return isSettled(order, at);
     });
   ordersChanged.listen(look);
   onUnsentWork(tell);
   tell();
 }
 
-/** The order has been voided after all, or was paid where that is not why it was refused. */
-function isSettled(order: OrderRow, warning: string): boolean {
+/**
+ * The order has been voided after all, or its guest has paid since. The money for which the void was refused says nothing of
+ * that, also where this till hears of it only now. Two tills' clocks can differ by some seconds.
+ */
+function isSettled(order: OrderRow, toldAt: number): boolean {
   const { state } = moneyOf(order);
-  return (
-    state.startsWith("cancelled") ||
-    (state === "paid" && !/money was taken|was paid meanwhile/i.test(warning))
-  );
+  const isPaidSince = state === "paid" && (readTime(order.paidAt) ?? 0) > toldAt + MINUTE;
+  return state.startsWith("cancelled") || isPaidSince;
 }
