@@ -1,6 +1,7 @@
 import { firstText, textOf } from "../../src/base/text";
-import { STAFF_CHANGES_MS } from "../../src/services/permissions/rules/pin";
-import type { Fields, Transaction } from "../database/types";
+import { DEPLOYMENT_ID, STAFF_CHANGES_MS } from "../../src/services/permissions/rules/pin";
+import type { Fields, Reader, Transaction } from "../database/types";
+import { findEmployee, mayDo } from "../functions/employees";
 import type { Approver, Caller } from "../functions/types";
 import { addLogEntry } from "./security-log";
 
@@ -38,9 +39,20 @@ export function forgetApprovals({ claims }: Caller): void {
 }
 
 /** By the branches whose employees and roles the session may change now. */
-export function staffApprovers(session: string, now: number): Record<string, Approver> {
+export function staffApprovers(database: Reader, session: string, now: number): Record<string, Approver> {
   const branches = Object.entries(approvals.get(session) ?? {});
-  return Object.fromEntries(branches.filter(([, approval]) => isOpen(approval, now)));
+  return Object.fromEntries(
+    branches.filter(
+      ([branch, approval]) => isOpen(approval, now) && managesStaff(database, branch, approval),
+    ),
+  );
+}
+
+/** Whoever has been dismissed since, or has another role, must not make a new boss. */
+function managesStaff(database: Reader, branch: string, { employeeId }: Approver): boolean {
+  if (employeeId === DEPLOYMENT_ID) return true;
+  const employee = findEmployee(database, branch, employeeId);
+  return employee?.isActive === true && mayDo(database, branch, employee.roleId, "manageEmployees");
 }
 
 export function logStaffChange(

@@ -110,7 +110,7 @@ export async function openTokens(database: Database, project: string, now: () =>
         email,
         claims: payload,
         branches: branchesOf(database, account, payload.session),
-        staffApprovers: staffApprovers(payload.session, now()),
+        staffApprovers: staffApprovers(database, payload.session, now()),
       };
     },
     findAccount(idToken) {

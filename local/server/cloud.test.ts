@@ -410,6 +410,15 @@ test("nobody becomes boss without a boss's PIN, and the log names whose it was",
     ["Boss", "Eve: boss, new PIN"],
     ["Boss", "Role cashier saved"],
   ]);
+
+  // she is demoted or dismissed at another till, where nobody has to wait until her minutes are over
+  await other.manageStaff("5678");
+  const { employeeId: id } = await till.manageStaff(bossPin);
+  const change = { branchCode: branch, id, name: "Boss" };
+  for (const standing of [{ roleId: "cashier" }, { roleId: "boss", isActive: false }]) {
+    await other.call("upsertEmployee", { ...change, ...standing });
+    expect(await promote(till)).toEqual(refused);
+  }
 });
 
 test("a PIN is not found by trying, not even by somebody who has one", async () => {
