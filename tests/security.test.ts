@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { Timestamp } from "../local/database/types";
+import { findByPin, findEmployee, saveEmployee } from "../local/functions/employees";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
@@ -163,4 +164,37 @@ test("a change that the cloud refuses or does not answer is never called saved",
   await bob.getByRole("button", { name: "Edit" }).click();
   await tap(page, "Save Employee");
   await confirm(page, "Role required");
+});
+
+test("an employee's new PIN or name brings back nothing that another window has taken away since", async () => {
+  const { branch, bossPin } = restaurant;
+  const roles = { lead: "Shift lead", cashier: "Cashier" };
+  await cloud.database.transaction((transaction) => {
+    for (const [id, name] of Object.entries(roles))
+      transaction.set(`branches/${branch}/roles/${id}`, { name });
+  });
+  const ben = { id: "ben", name: "Ben", roleId: "lead", isActive: true };
+  const lena = { id: "lena", name: "Lenna", roleId: "lead", isActive: true };
+  for (const employee of [ben, lena]) await saveEmployee(cloud.database, branch, employee);
+  const page = await openScreen(bossPin);
+  await tap(page, "Employees");
+  const edit = (name: string) =>
+    page.getByRole("listitem").filter({ hasText: name }).getByRole("button", { name: "Edit" }).click();
+
+  await edit("Ben");
+  await saveEmployee(cloud.database, branch, { ...ben, roleId: "cashier" });
+  await page.getByLabel("PIN (set/replace)").fill("80912");
+  await tap(page, "Save Employee");
+  await page.getByText("Saved: ben").waitFor();
+  await edit("Lenna");
+  await saveEmployee(cloud.database, branch, { ...lena, isActive: false });
+  await page.getByLabel("Name").fill("Lena");
+  await tap(page, "Save Employee");
+  await page.getByText("Saved: lena").waitFor();
+  expect(await findByPin(cloud.database, branch, "80912")).toMatchObject({ ...ben, roleId: "cashier" });
+  expect(findEmployee(cloud.database, branch, "lena")).toMatchObject({
+    ...lena,
+    name: "Lena",
+    isActive: false,
+  });
 });

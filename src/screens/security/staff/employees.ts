@@ -1,3 +1,4 @@
+import { doc, getDocFromServer } from "firebase/firestore";
 import { html } from "lit-html";
 import { randomText } from "../../../base/ids";
 import { firstText, messageOf, textOf } from "../../../base/text";
@@ -17,7 +18,7 @@ import { showMessage } from "../../../ui/overlays/dialog";
 import { openModal } from "../../../ui/overlays/modal";
 import { guardEntry } from "../../../ui/overlays/unsaved";
 import { changeStaff, mayChangeStaff } from "../access";
-import { answered, readAll } from "../cloud";
+import { answered, type Found, readAll } from "../cloud";
 import { loadRoles, type Role, type RoleName, usualRole } from "./roles";
 
 interface EmployeeRecord {
@@ -40,8 +41,8 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     isActive: true,
   });
   let fields = emptyForm();
-  /** Whose record is being changed. */
-  let edited = "";
+  /** The record that is being changed, as it was when that began. */
+  let edited: EmployeeRecord | undefined;
   let message = "";
   let isSaving = false;
   let isTyped = false;
@@ -56,8 +57,8 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
     try {
       [roles, employees] = await Promise.all([loadRoles(), readEmployees()]);
       rows = { state: "loaded", rows: employees };
-      const chosen = isTyped || edited !== "" ? choiceOf(fields.roleId) : "";
-      fields.roleId = chosen || (edited === "" ? usualRole(roles, employees) : "");
+      const chosen = isTyped || edited ? choiceOf(fields.roleId) : "";
+      fields.roleId = chosen || (edited ? "" : usualRole(roles, employees));
     } catch (error) {
       rows = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -77,7 +78,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   }
 
   function clear(): void {
-    edited = "";
+    edited = undefined;
     message = "";
     newId = makeId();
     fill(emptyForm());
@@ -85,7 +86,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
 
   async function edit(employee: EmployeeRecord): Promise<void> {
     if (!(await entry.mayDiscard())) return;
-    edited = employee.id;
+    edited = employee;
     message = `Editing employee: ${employee.id}`;
     fill({ ...employee, roleId: choiceOf(employee.roleId), pin: "" });
   }
@@ -93,8 +94,8 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   /** What was typed while it was on its way stays, for the same employee. */
   function finish(id: string, sent: typeof fields): void {
     if (fields === sent) clear();
-    else if (edited === "" && [newId, fields.id.trim()].includes(id)) {
-      edited = id;
+    else if (edited ? edited.id === id : [newId, fields.id.trim()].includes(id)) {
+      edited = { ...sent, id };
       fields = { ...fields, id };
       newId = makeId();
     }
@@ -104,17 +105,20 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
 
   async function save(): Promise<void> {
     if (isSaving) return;
-    const refusal = refusalOf(fields, edited, employees);
+    const refusal = refusalOf(fields, edited?.id ?? "", employees);
     if (refusal) return showMessage(refusal);
     if (!(await mayChangeStaff())) return;
     const sent = fields;
-    const id = edited || sent.id.trim() || newId;
+    const opened = edited;
+    const id = opened?.id || sent.id.trim() || newId;
     isSaving = true;
     message = "";
     modal.redraw();
     const before = employees.find((employee) => employee.id === id);
     const losesRights = !sent.isActive || sent.pin !== "" || before?.roleId !== sent.roleId;
-    const failure = await changeStaff(() => upsertEmployee({ ...sent, id })).then(() => "", messageOf);
+    const failure = await changeStaff(async () =>
+      upsertEmployee(opened ? await withChanges(sent, opened) : { ...sent, id }),
+    ).then(() => "", messageOf);
     // whoever has just been dismissed may stand beside this till
     if (losesRights) await forgetPin(id);
     isSaving = false;
@@ -131,7 +135,7 @@ export async function openEmployees(knownRoles: readonly Role[]): Promise<void> 
   const noRoles = () =>
     rows.state === "loaded" && roles.length === 0 ? "Close this, and tap Add Role first." : undefined;
   const employeeForm = () => html`<h3>Add / Edit Employee</h3>
-    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, disabled: edited !== "", onInput: (id) => type({ id }) })}
+    ${textField({ label: "ID (optional)", name: "empId", placeholder: "auto if empty", value: fields.id, disabled: edited !== undefined, onInput: (id) => type({ id }) })}
     ${textField({ label: "Name", name: "empName", placeholder: "Employee name", value: fields.name, onInput: (name) => type({ name }) })}
     ${selectField({ label: "Role", name: "empRole", value: fields.roleId, options: roleOptions(roles, fields.roleId), error: noRoles(), onInput: (roleId) => type({ roleId }) })}
     ${passwordField({ label: "PIN (set/replace)", name: "empPin", placeholder: "PIN", hint: "At least four digits", autocomplete: "new-password", value: fields.pin, onInput: (pin) => type({ pin }) })}
@@ -202,16 +206,26 @@ async function upsertEmployee({
   await answered(callFunction("upsertEmployee", request));
 }
 
+/** What was changed here, on the record as it is by now: another window may have changed the rest meanwhile. */
+async function withChanges<Form extends EmployeeRecord>(form: Form, opened: EmployeeRecord): Promise<Form> {
+  const stored = await answered(getDocFromServer(doc(branchCollection("employees"), opened.id)));
+  const current = employeeOf({ id: opened.id, fields: stored.data() ?? opened });
+  const own = Object.entries(form).filter(([key, value]) => value !== opened[key as keyof EmployeeRecord]);
+  return { ...form, ...current, ...Object.fromEntries(own) };
+}
+
 async function readEmployees(): Promise<EmployeeRecord[]> {
   const found = await readAll(branchCollection("employees"));
-  return found
-    .map(({ id, fields }) => ({
-      id,
-      name: firstText(fields.name, id),
-      roleId: textOf(fields.roleId),
-      isActive: fields.isActive !== false,
-    }))
-    .sort((one, other) => one.name.localeCompare(other.name));
+  return found.map(employeeOf).sort((one, other) => one.name.localeCompare(other.name));
+}
+
+function employeeOf({ id, fields }: Found): EmployeeRecord {
+  return {
+    id,
+    name: firstText(fields.name, id),
+    roleId: textOf(fields.roleId),
+    isActive: fields.isActive !== false,
+  };
 }
 
 function roleOptions(roles: readonly RoleName[], chosen: string) {
