@@ -17,26 +17,45 @@ beforeAll(async () => {
   own = await signInForTest();
   const { uid, branch } = own;
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch, deviceId: "till" });
+  const till = doc(branchCollection("devices"), "till");
+  await setDoc(till, { type: "register" });
+  await setDoc(doc(till, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "grill" }] });
   vi.useFakeTimers({ toFake: ["setInterval"] });
   startPrintJobs(branch);
 });
 
-test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {
-  const till = doc(branchCollection("devices"), "till");
-  await setDoc(till, { type: "register" });
-  await setDoc(doc(till, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "grill" }] });
-  const job = doc(branchCollection("printJobs"), "late");
+/** A ticket that this till was asked for, and that has failed before it was loaded. */
+async function failTicket(orderNumber: string, result: { help: string }, error?: string) {
+  const job = doc(branchCollection("printJobs"), orderNumber);
   await setDoc(job, {
     kind: "kitchen_ticket",
     profileId: "kv2_grill",
     status: "error",
     targetDeviceId: "till",
-    orderId: "1",
-    orderNumber: "12",
+    orderId: orderNumber,
+    orderNumber,
     orderPayload: { items: [{ name: "Burger" }] },
     requestedAt: new Date(Date.now() - 2 * MINUTE),
-    result: { help: "Grill is switched off." },
+    result,
+    ...(error && { error }),
   });
+  return async () => (await getDoc(job)).get("status");
+}
+
+test("a ticket for which somebody has looked is over for all tills, and one that is surely not out is not", async () => {
+  const dismiss = page.getByRole("button", { name: "Dismiss" });
+  const missing = await failTicket("10", { help: "Grill is out of paper." });
+  await expect.element(page.getByText("Order #10: Grill is out of paper.")).toBeVisible();
+  await dismiss.click();
+  const late = await failTicket("11", { help: "Grill did not answer in time." }, "Proxy timeout");
+  await expect.element(page.getByText("Order #11: Grill did not answer in time.")).toBeVisible();
+  await dismiss.click();
+  await expect.poll(late).toBe("done");
+  expect(await missing()).toBe("error");
+});
+
+test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {
+  const statusOf = await failTicket("12", { help: "Grill is switched off." });
   const notice = page.getByText("Order #12: Grill is switched off.");
   const again = page.getByRole("button", { name: "Print again" });
   await expect.element(again).toBeVisible();
@@ -49,7 +68,7 @@ test("a ticket that did not come out last night is not offered in the morning, w
   await again.click();
   expect(document.body.textContent).toContain("Order #12 is of last night: its ticket is not printed.");
   await expect.element(notice).not.toBeInTheDocument();
-  expect((await getDoc(job)).get("status")).toBe("error");
+  expect(await statusOf()).toBe("error");
   // a till that was off over night has only its text
   Object.assign(localStorage, kept);
   initPanelWarningBanner(document.body);

@@ -56,8 +56,11 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
       isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
       dismissed() {
         troubles.delete(key);
-        for (const { jobId, isInDoubt } of tickets.values()) if (isInDoubt) seen.add(jobId);
+        const inDoubt = [...tickets.values()].filter((ticket) => ticket.isInDoubt);
+        for (const { jobId } of inDoubt) seen.add(jobId);
         writeJson(seenKey, [...seen].slice(-MOST_SEEN));
+        // where it came out, the other tills need not tell of it any more. They do of one that another till was asked for
+        for (const { isOwn, printAgain } of inDoubt) if (isOwn) void printAgain?.(false);
       },
       action: canPrint ? { label: "Print again", work: () => printAgain(key) } : undefined,
     });
