@@ -16,7 +16,7 @@ import { brainEvents } from "../../../../services/menu/events";
 import { freeChoiceKey } from "../../../../services/menu/rules/cards/copies";
 import { findCard } from "../../../../services/menu/rules/cards/parts";
 import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
-import { targetsOf } from "../../../../services/menu/rules/cards/targets";
+import { newSubmenuOf, targetsOf, withSubmenuName } from "../../../../services/menu/rules/cards/targets";
 import {
   type CardErrors,
   type CardForm,
@@ -25,7 +25,6 @@ import {
   copiedForm,
   NEW_SUBMENU,
   newCardForm,
-  withSubmenuName,
 } from "../../../../services/menu/rules/editing/card-form";
 import { isSame } from "../../../../services/menu/rules/same";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
@@ -161,14 +160,15 @@ function takePhoto(imageUrl: string, isLinked: boolean): void {
 async function save(): Promise<void> {
   if (!panel || panel.isSaving) return;
   const { viewId, opened, sent, photo } = panel;
-  const form = withSubmenuName(panel.form);
+  const form = withSubmenuName(newestMenu(viewId), panel, panel.form);
   if (photo?.isBusy) {
     change({ saving: { end: "refused", says: "The photo is still on its way. Save once it is there." } });
     return;
   }
   const errors = checkCard(form, kindOf(panel), opened?.form);
   const isSound = Object.keys(errors).length === 0;
-  change({ errors, isSaving: isSound, saving: undefined });
+  // a second try has the same submenu, whatever others open by then
+  change({ errors, isSaving: isSound, saving: undefined, ...(isSound && { form }) });
   if (!isSound) {
     host.querySelector<HTMLElement>("[aria-invalid]")?.focus();
     return;
@@ -203,7 +203,7 @@ const cancel = async () => {
 brainEvents.listen(() => {
   if (panel?.saving?.end !== "unknown" || !panel.sent || !hasArrived(panel.viewId, panel.sent)) return;
   // what was typed after it is still to be saved
-  if (!isSame(withSubmenuName(panel.form), { ...panel.sent.form, imageUrl: panel.form.imageUrl })) return;
+  if (!isSame(panel.form, { ...panel.sent.form, imageUrl: panel.form.imageUrl })) return;
   // others' news waits in Admin Mode, and this is its own
   takeMenu();
   close(panel.sent);
@@ -245,6 +245,7 @@ function view(panel: Panel): TemplateResult {
             errors,
             kind: kindOf(panel),
             targets: newest ? targetsOf(newest, opened?.form.target ?? "") : [],
+            newSubmenu: newSubmenuOf(newest, panel, form),
             set: (patch) => change({ form: { ...panel.form, ...patch }, errors: {} }),
             printers: (chosen, onChange) =>
               extraPrinters(listExtraPrinters(panel.start.routes), chosen, onChange),

@@ -3,14 +3,13 @@ import { extraPrinters } from "../../../../services/kitchen-print/extra-printers
 import { editMenu } from "../../../../services/menu/edit-menu";
 import { newestMenu, saveCard, withPictureOf } from "../../../../services/menu/edits/card-entry";
 import { type CardEntry, kindOf } from "../../../../services/menu/rules/cards/save-card";
-import { targetsOf } from "../../../../services/menu/rules/cards/targets";
+import { newSubmenuOf, targetsOf, withSubmenuName } from "../../../../services/menu/rules/cards/targets";
 import {
   type CardErrors,
   type CardForm,
   cardFormOf,
   checkCard,
   newCardForm,
-  withSubmenuName,
 } from "../../../../services/menu/rules/editing/card-form";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { cardFormFields } from "../../../../services/menu/views/card-form/fields";
@@ -87,11 +86,15 @@ function openForm(start: CardEntry): void {
     isChanged: () => form !== start.form || sent !== undefined,
     askToLeave: () => (sent ? askToLeaveUnanswered() : undefined),
     check() {
-      errors = checkCard(withSubmenuName(form), kind, start.opened?.form);
-      return Object.keys(errors).length === 0;
+      const named = withSubmenuName(newestMenu(viewId), start, form);
+      errors = checkCard(named, kind, start.opened?.form);
+      const isSound = Object.keys(errors).length === 0;
+      // a second try has the same submenu, whatever others open by then
+      if (isSound) form = named;
+      return isSound;
     },
     async save() {
-      const entry = { ...start, form: await withPictureOf(withSubmenuName(form)) };
+      const entry = { ...start, form: await withPictureOf(form) };
       const saving = await saveCard({ viewId, entry, sent, edit: (change) => editMenu({ viewId }, change) });
       if (saving.end === "saved") return;
       if (saving.end === "refused") throw new Error(`❌ ${saving.says}`);
@@ -108,6 +111,7 @@ function openForm(start: CardEntry): void {
         kind,
         errors,
         targets,
+        newSubmenu: newSubmenuOf(menu, start, form),
         set,
         printers: (chosen, onChange) => extraPrinters(knownRoutes(), chosen, onChange),
         kitchen: { pickRoutes },

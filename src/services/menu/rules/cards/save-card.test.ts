@@ -7,7 +7,7 @@ import { addOnGroup } from "../quick/quick-tree";
 import type { Menu } from "./join";
 import { buildImageUrlFromTemplate, withPicturesOf } from "./picture-template";
 import { type CardEntry, submenuNamed, withCardEntry, withCardPatch } from "./save-card";
-import { readTarget, targetsOf, typedTargetsOf } from "./targets";
+import { newSubmenuOf, readTarget, targetsOf, typedTargetsOf } from "./targets";
 
 const steak = {
   id: "steak",
@@ -161,6 +161,21 @@ describe("the form of a card", () => {
       "(Current) gone",
       "+ Create new submenu",
     ]);
+  });
+
+  test("the second combo's NEXT gets a page of its own, and who names the first one's hears whose it is", () => {
+    const next = { id: "next", title: "Next", behavior: "NEXT", targetSubmenuId: "sub_next" } as MenuCard;
+    const kioskSubmenus = {
+      family: { id: "family", name: "Family Deal", cards: [next] },
+      kids: { id: "kids", name: "Kids Deal", cards: [] },
+      sub_next: { id: "sub_next", name: "Next", cards: [steak] },
+    };
+    const say = (page: string | undefined, id: string, newSubmenu = "") =>
+      Object.values(newSubmenuOf({ ...menu, kioskSubmenus }, { page, id }, { title: " Next", newSubmenu }));
+    expect(say("kids", "new")).toEqual(["Kids Deal, Next", ""]);
+    expect(say("kids", "new", "next ")).toEqual(["Kids Deal, Next", "Family Deal"]);
+    expect(say("family", "next", "Next"), "its own").toEqual(["Next", ""]);
+    expect(say(undefined, "new")).toEqual(["Next 2", ""]);
   });
 
   test("a submenu is chosen by its name, also one of two that are called the same", () => {

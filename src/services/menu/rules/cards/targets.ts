@@ -1,7 +1,11 @@
 import { naturalOrder, wordOf } from "../../../../base/text";
-import { NEW_SUBMENU } from "../editing/card-form";
+import { type CardForm, NEW_SUBMENU } from "../editing/card-form";
+import type { CardHome } from "../menu-types";
+import { categoryNameOf, doesOf, nameOf } from "./behavior";
 import { nameOfSubmenu, submenusOf } from "./doubles";
 import type { Menu } from "./join";
+import { linkOf } from "./links";
+import { submenuNamed } from "./save-card";
 
 /** The submenus that a card can open, as people choose them. */
 
@@ -36,6 +40,55 @@ export function targetsOf(menu: Menu, current: string): Target[] {
     ...(isGone ? [{ value: current, label: `(Current) ${current}` }] : []),
     { value: NEW_SUBMENU, label: "+ Create new submenu" },
   ];
+}
+
+/** What a form says of the submenu that is to be made. */
+export interface NewSubmenu {
+  /** Its name, unless somebody types another. */
+  proposed: string;
+  /** Who opens the submenu that has the typed name already; empty for nobody. */
+  usedBy: string;
+}
+
+/**
+ * A new submenu is called like what opens it. Where another card opens one of that name, the page comes before it: two combos
+ * with a "Next" each would have the same sides.
+ */
+export function newSubmenuOf(
+  menu: Menu | undefined,
+  home: CardHome,
+  { title, newSubmenu }: Pick<CardForm, "title" | "newSubmenu">,
+): NewSubmenu {
+  const name = title.trim();
+  if (!menu) return { proposed: name, usedBy: "" };
+  const page = home.page === undefined ? undefined : menu.kioskSubmenus[home.page];
+  const longer = page ? `${nameOfSubmenu(page)}, ${name}` : name;
+  let proposed = name;
+  for (let next = 1; userOf(menu, home, proposed) !== ""; next++) {
+    proposed = next === 1 ? longer : `${longer} ${next}`;
+  }
+  return { proposed, usedBy: userOf(menu, home, newSubmenu) };
+}
+
+/** What else opens the submenu of this name. A step belongs to the dish whose page it stands on. */
+function userOf(menu: Menu, home: CardHome, name: string): string {
+  const { id } = submenuNamed(menu, name, 0, home.page);
+  const isOther = (page: string | undefined, card: { id: string }) =>
+    page !== id && (page !== home.page || card.id !== home.id);
+  const category = menu.kioskMenuData.categories?.find(
+    (each) => linkOf(each, true) === id && isOther(undefined, each),
+  );
+  if (category) return categoryNameOf(category);
+  for (const page of submenusOf(menu)) {
+    const card = page.cards?.find((each) => linkOf(each) === id && isOther(page.id, each));
+    if (card) return doesOf(card, "photo") === "step" ? nameOfSubmenu(page) : nameOf(card);
+  }
+  return "";
+}
+
+/** The form as it is saved: what nobody has named is called as it proposes. */
+export function withSubmenuName(menu: Menu | undefined, home: CardHome, form: CardForm): CardForm {
+  return { ...form, newSubmenu: form.newSubmenu.trim() || newSubmenuOf(menu, home, form).proposed };
 }
 
 export interface TypedTarget extends Target {

@@ -67,12 +67,6 @@ export const newCardForm = (kind: CardKind): CardForm => ({
   ...(kind === "category" && { target: NEW_SUBMENU }),
 });
 
-/** A new submenu is called like what opens it, unless somebody says otherwise. */
-export const withSubmenuName = (form: CardForm): CardForm => ({
-  ...form,
-  newSubmenu: form.newSubmenu.trim() || form.title.trim(),
-});
-
 /** What somebody can make a card do. The others come with menus of other programs. */
 export type ChosenBehavior = Exclude<CardBehavior, "" | "CATEGORY" | "ADD_TO_CART_DIRECT" | "TOGGLE">;
 

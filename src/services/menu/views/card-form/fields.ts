@@ -7,6 +7,7 @@ import { checkBox } from "../../../../ui/controls/choices";
 import { numberField, selectField, textArea, textField } from "../../../../ui/controls/field";
 import { hasPart } from "../../rules/cards/behavior";
 import { suggestedImage } from "../../rules/cards/save-card";
+import type { NewSubmenu } from "../../rules/cards/targets";
 import {
   type CardErrors,
   type CardForm,
@@ -30,6 +31,8 @@ interface CardFields {
   errors: CardErrors;
   /** The submenus that it can open. */
   targets: readonly { value: string; label: string }[];
+  /** One that it can get. */
+  newSubmenu: NewSubmenu;
   set(patch: Partial<CardForm>): void;
   /** Below the picture's address. */
   picture?: unknown;
@@ -175,14 +178,14 @@ function extraFields(fields: CardFields) {
 
 function targetFields(fields: CardFields) {
   const { form, kind, targets, set } = fields;
+  const { proposed, usedBy } = fields.newSubmenu;
   if (!opensSubmenu(form, kind)) return nothing;
   return html`${selectField({
     ...text(fields, "target"),
     name: "addTargetSubmenu",
     label: "Target Submenu:",
     options: targets,
-    // most submenus are called like what opens them
-    onInput: (target) => set({ target, newSubmenu: target === NEW_SUBMENU ? form.title.trim() : "" }),
+    onInput: (target) => set({ target, newSubmenu: target === NEW_SUBMENU ? proposed : "" }),
   })}
   ${
     form.target === NEW_SUBMENU
@@ -191,7 +194,8 @@ function targetFields(fields: CardFields) {
           name: "addTargetSubmenuNew",
           label: "New Submenu Name:",
           // what it is called when nothing is typed
-          placeholder: form.title.trim() || "Enter submenu name",
+          placeholder: proposed || "Enter submenu name",
+          ...(usedBy && { hint: `Opens the page that ${usedBy} uses, too.` }),
         })
       : nothing
   }`;
