@@ -24,7 +24,7 @@ export function getOrderTypeDisplay(order: OrderRow): string {
   return TYPES[firstText(order.orderType, order.type)] ?? "Walk-in";
 }
 
-const WAYS: Partial<Record<string, { word: string }>> = TENDERS;
+const WAYS: Partial<Record<string, { word: string }>> = { ...TENDERS, mixed: { word: "Cash and card" } };
 
 const STATES: Record<MoneyState, string> = {
   unpaid: "Unpaid",
@@ -40,7 +40,8 @@ const STATES: Record<MoneyState, string> = {
 
 export function getPaymentStatusDisplay(order: OrderRow): string {
   const money = moneyOf(order);
-  if (money.state === "paid") return `${WAYS[textOf(order.paymentType)]?.word ?? "Paid"} - Paid`;
+  const way = WAYS[textOf(order.paymentType)];
+  if (money.state === "paid") return way ? `${way.word} - Paid` : "Paid";
   return overText(money) || STATES[money.state];
 }
 

@@ -68,7 +68,7 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
   vi.useFakeTimers({ toFake: ["Date"] });
   const gate = (pin: string, key: PermissionKey) => enter(pin, psRequirePin(key));
   const unknown = (name: string) =>
-    `This PIN was not used for "${name}" on this device yet. That needs the connection once.`;
+    `This PIN was not used for "${name}" on this device in the last six hours. That needs the connection once.`;
   const steps: [string, "online" | "offline", PermissionKey, string][] = [
     [bossPin, "offline", "void", "PIN setup requires one successful online verification."],
     ["1", "online", "void", "Invalid PIN."],

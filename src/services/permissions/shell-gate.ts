@@ -23,15 +23,17 @@ import { nameOfRight, type PermissionKey } from "./rules/rights";
 /**
  * The gate of the shell's own actions. The device answers when it knows the PIN, so that the drawer opens without
  * the cloud, unless that says at once that it no longer counts. Else the cloud is asked. Who is at work stays as it was.
+ * `wayOut` tells whoever the cloud cannot be asked about what to do until then.
  */
 export async function psRequirePin(
   key: PermissionKey,
   note: ActionNote = {},
+  wayOut = "",
 ): Promise<PinApproval | undefined> {
   const texts = { subtitle: "Local verification", message: note.reason || `PIN required for: ${key}` };
   let wasRefused = false;
   const approval = await openPermPinModal(texts, async (entry) => {
-    const outcome = await check(entry, key, note);
+    const outcome = await check(entry, key, note, wayOut);
     wasRefused = "refused" in outcome;
     return outcome;
   });
@@ -47,6 +49,7 @@ async function check(
   pin: string,
   key: PermissionKey,
   { reason = key, action = key }: ActionNote,
+  wayOut: string,
 ): Promise<PinOutcome<PinApproval>> {
   if (normalisePin(pin) === "") return { refused: INVALID };
   if (!(await countGuess())) return { refused: TOO_MANY_GUESSES };
@@ -77,13 +80,15 @@ async function check(
   } catch (error) {
     const what = isFirst ? "Initial local PIN sync failed:" : "Cloud PIN fallback failed (offline?):";
     console.warn(`[V2] ${what}`, messageOf(error));
-    if (!canKeepPins) return { refused: "This device checks PINs only online." };
-    // the PIN may be right: only the cloud knows
-    if (isFirst) return { refused: "PIN setup requires one successful online verification." };
-    return {
-      refused: `This PIN was not used for "${nameOfRight(key)}" on this device yet. That needs the connection once.`,
-    };
+    return { refused: `${whyUnknown(key, isFirst)} ${wayOut}`.trim() };
   }
+}
+
+/** The PIN may be right: only the cloud knows. */
+function whyUnknown(key: PermissionKey, isFirst: boolean): string {
+  if (!canKeepPins) return "This device checks PINs only online.";
+  if (isFirst) return "PIN setup requires one successful online verification.";
+  return `This PIN was not used for "${nameOfRight(key)}" on this device in the last six hours. That needs the connection once.`;
 }
 
 const INVALID = "Invalid PIN.";

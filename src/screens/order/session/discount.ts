@@ -17,6 +17,7 @@ import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { DiscountType } from "../../../services/orders/rules/order-document";
 import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
+import { isUnreached } from "../../../services/outbox/failure";
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { showToast } from "../../../ui/overlays/toast";
 import { change, getState, type OrderScreen } from "../state";
@@ -89,9 +90,12 @@ function tell(order: OrderRow, discount: Discount): void {
   const isOpen = () => getState().session.order === order;
   last = last
     .then(() => isOpen() && sendDiscount(request, (named) => callCloud("setOrderDiscount", named)))
-    .catch((error) =>
-      showToast(`Sync failed: ${messageOf(error)}`, "error", { place: "left", ttlMs: 2.5 * SECOND }),
-    );
+    .catch((error) => {
+      const [text, look] = isUnreached(error)
+        ? (["The cloud does not answer. The discount is saved with the order.", "info"] as const)
+        : ([`Sync failed: ${messageOf(error)}`, "error"] as const);
+      showToast(text, look, { place: "left", ttlMs: 2.5 * SECOND });
+    });
 }
 
 /** The cloud takes off no more than the order costs there. The rest is off dishes that only the save brings. */

@@ -113,7 +113,7 @@ async function begin(names: string[], isWanted: () => boolean): Promise<void> {
     return;
   }
   if (answer !== "take") {
-    refuse("The last card payment is still being checked. Do NOT charge again yet, or take cash.");
+    refuse("The last card payment is still being checked. Do NOT charge again or take cash yet.");
     return;
   }
   if (!(await ensureDeviceSecret())) {

@@ -15,6 +15,7 @@ import { onOrderResolved } from "../../../services/orders/resolves";
 import { markAdded } from "../../../services/orders/rules/edits/saved-edit";
 import { moneyOf } from "../../../services/orders/rules/money/money";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
+import { isListed } from "../../../services/orders/rules/order-list";
 import { getOrderScheduledMs } from "../../../services/orders/rules/order-row";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
@@ -138,6 +139,7 @@ function takeNewOrder(
   closeEditOrderModal();
   const row = findOrder({ orderId: cart.key });
   if (getFilters().days === "yesterday") setFilters({ days: "today" });
+  if (row && !isListed(row, getFilters())) setFilters({ payment: "all", pendingCashOnly: false });
   if (row) selectTicket(row);
   // it stands first, wherever the list was left
   document.getElementById("ordersList")?.scrollTo(0, 0);

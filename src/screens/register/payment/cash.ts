@@ -53,7 +53,8 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     const receivedCents = received(form.getDue().due);
     if (!isEnough(receivedCents)) return;
     const note = { reason: "Open Cash Drawer (Cash Payment)", action: "drawer_open" };
-    if (!(await psRequirePin("cashDrawer", note)) || !(await isFreeForCash(form.getTickets()))) return;
+    const approval = await psRequirePin("cashDrawer", note, WITHOUT_PIN);
+    if (!approval || !(await isFreeForCash(form.getTickets()))) return;
     // meanwhile somebody may have cancelled here, or another counter may have added something or taken the money
     if (!form.isOpen() || !isEnough(receivedCents)) return;
     const tickets = form.getTickets();
@@ -102,6 +103,8 @@ export function cashForm(form: PaymentForm): () => TemplateResult {
     </div>`;
   };
 }
+
+const WITHOUT_PIN = 'Until then tap Pay, "Open full-screen payment": it takes cash without a PIN.';
 
 function isFreeForCash(tickets: readonly TodayOrderRow[]): Promise<boolean> {
   return mayTakeCash(

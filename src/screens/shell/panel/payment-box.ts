@@ -44,7 +44,8 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
       html`<div class="payment-both"><dt>Paid:</dt>
       <dd class="ui-number">${[...ways]
         .reverse()
-        .map((tender) => `${moneyText(money[tender])} ${tender}`)
+        // a line ends between the amounts
+        .map((tender) => `${moneyText(money[tender])}\u00a0${tender}`)
         .join(" ")}</dd></div>`,
     // what will be due, only the cloud's answer says
     billChange !== undefined

@@ -98,6 +98,7 @@ test("what two take back at once is taken back once, and the later one is told",
   const end = await read("only");
   expect(end).toMatchObject({ total: 0, balanceDueCents: 0, items: [{ voidedBy: "Ana" }] });
   expect(collectItemsFromTicket(end)).toHaveLength(1);
+  expect((await read("ticket"))?.meta?.cancelledBy).toBe("Ana");
 });
 
 test("a guest who never came takes along what was added, unless money was taken", async () => {

@@ -51,9 +51,10 @@ export async function createCancelAfterKitchenTicket(
     if ((await transaction.get(ticket)).exists()) return { wasDone: true };
     const stored = await readUnpaidOrder(transaction, id, "itemDelete");
     const found = withOwnItems(stored);
+    const cancelledBy = voidedBy || by;
     const change = cancelUnits(found.items ?? [], item, cancelQty, {
       reason,
-      by: voidedBy || by,
+      by: cancelledBy,
       at: currentTime(),
     });
     if (!change) return undefined;
@@ -86,7 +87,7 @@ export async function createCancelAfterKitchenTicket(
       createdAt: now,
       updatedAt: now,
       meta: {
-        cancelledBy: by,
+        cancelledBy,
         cancelledAt: now,
         deviceId: deviceName(),
         sourceSubId: order.subId || "main",
