@@ -21,6 +21,7 @@ import { cart, getState, rest, wake } from "../state";
 import { findMissingGuestInfo, getLeadMinutes, getReadyAt } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
+import { whileAsleep } from "./sleep";
 import { payNext, postDone, shellWindow } from "./tell-shell";
 
 /** The order is paid next. */
@@ -114,8 +115,8 @@ async function takeOrder(way: Way): Promise<void> {
   }
   // what comes next does not wait for a drawing of what goes
   rest();
-  // before the cart is read: a tap may come in between
-  const claimed = await claimDisplayNumber().finally(wake);
+  // on a slow till the next guest's first dishes are tapped by then, and would join this order
+  const claimed = await whileAsleep(claimDisplayNumber).finally(wake);
   const { session, guest: customer, orderNote: note, viewId } = getState();
   const { key = newOrderKey() } = session;
   const kitchenLeadTimeMin = getLeadMinutes();
