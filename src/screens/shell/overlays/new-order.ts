@@ -2,18 +2,27 @@ import { randomUuid } from "../../../base/ids";
 import { messageOf, recordOf, textOf } from "../../../base/text";
 import { orderCart } from "../../../services/cart/cart";
 import { bringOrder } from "../../../services/counter/bring-order";
-import { coverBoard, getOrdersStore, keepOrder, ordersRead } from "../../../services/counter/orders";
+import {
+  coverBoard,
+  findOrder,
+  getOrdersStore,
+  keepOrder,
+  ordersRead,
+} from "../../../services/counter/orders";
 import { onMessage, sendMessage } from "../../../services/frames/frames";
 import type { FrameMessages } from "../../../services/frames/messages";
 import { branchKey } from "../../../services/identity/branch-key";
 import { findRestaurantContext } from "../../../services/identity/context";
 import { wasEditedSince } from "../../../services/orders/edits/send-edit";
 import { wasHandedOver } from "../../../services/orders/hand-over";
+import { onOrderResolved, readResolvedOrder } from "../../../services/orders/resolves";
+import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import type { OrderItem } from "../../../services/orders/rules/order-document";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { recovered } from "../../../services/outbox/journal";
 import { hurry, QUEUES } from "../../../services/outbox/tasks";
+import { NUMBER_WAITS } from "../../../services/payments/pay-at-counter";
 import { showToast } from "../../../ui/overlays/toast";
 import { orderScreenAddress } from "../boot/frames";
 import { openNewOrder } from "../header/hooks";
@@ -155,10 +164,7 @@ function finish(message: FrameMessages["m2:done"]): void {
   };
   // the order screen is covered before anybody could read it there
   if (message.mode === "new" && message.action === "kitchen" && !message.cancelled) {
-    showToast(`✅ Kitchen #${reference.orderNumber} (local + cloud sync)`, "success", {
-      place: "left",
-      ttlMs: 2_600,
-    });
+    tellNumber(reference.orderId);
     tellOfNoKitchen().catch(() => {});
   }
   const isPaid = message.action === "checkout" && !message.cancelled;
@@ -174,6 +180,27 @@ function finish(message: FrameMessages["m2:done"]): void {
     }
     reveal();
   } else overlay.close();
+}
+
+/**
+ * Somebody says it aloud. It is the cloud's, as another till may have given this one's guess to another guest in the same second.
+ */
+function tellNumber(orderId: string): void {
+  const tell = () => {
+    clearTimeout(late);
+    end();
+    const order = findOrder({ orderId });
+    // it was taken back before the cloud had it
+    if (!order) return;
+    showToast(`✅ Kitchen #${getDisplayNumber(order)} (local + cloud sync)`, "success", {
+      place: "left",
+      ttlMs: 2_600,
+    });
+  };
+  const late = setTimeout(tell, readResolvedOrder(orderId) ? 0 : NUMBER_WAITS);
+  const end = onOrderResolved((reference) => {
+    if (reference === orderId) tell();
+  });
 }
 
 let isKitchenLookedFor = false;
