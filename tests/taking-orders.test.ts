@@ -1,3 +1,4 @@
+import type { Locator } from "playwright";
 import { expect, test } from "vitest";
 import { callAt } from "../local/demo/clock";
 import { BRANCH } from "../local/demo/restaurant";
@@ -118,6 +119,62 @@ test("two burgers, one without onion, are one order at the price on the screen, 
     ({ path = [] }) => /No onion|Rye|no lemon/.exec(JSON.stringify(path))?.[0],
   );
   expect(chosen).toEqual([undefined, "No onion", "Rye", "no lemon"]);
+});
+
+test("while a till hangs at a tap, the next guest's dishes join no other order, none is lost, and the number told is the cloud's", async () => {
+  const till = await takeTill();
+  const { page, screen } = till;
+  const hand = await page.context().newCDPSession(page);
+  const begin = page.getByRole("button", { name: "New Order" });
+  const dish = (name: string) => screen.getByRole("main").getByText(name, { exact: true });
+  const middleOf = async (part: Locator) => {
+    const { x, y, width, height } = (await part.boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  /** Nobody waits for a screen that has still to answer. */
+  const touch = async (...places: object[]) => {
+    const sent = places.flatMap((place) => [
+      hand.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] as never }),
+      hand.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }),
+    ]);
+    await Promise.all(sent);
+  };
+  const hangAt = (part: Locator, type: string) =>
+    part.evaluate((element, event) => {
+      const hang = () => {
+        for (const end = performance.now() + 400; performance.now() < end; );
+      };
+      element.addEventListener(event, hang, { once: true, capture: true });
+    }, type);
+
+  await begin.click();
+  await tap(till, "Burgers", "Classic Burger");
+  const kitchen = screen.getByRole("button", { name: "Kitchen", exact: true });
+  const [send, cheese, bacon] = [
+    await middleOf(kitchen),
+    await middleOf(dish("Cheeseburger")),
+    await middleOf(dish("Bacon Burger")),
+  ];
+  cloud.switches.set({ calls: [{ name: "placeOrder", lateMs: 1_500, times: 1 }] });
+  await hangAt(kitchen, "click");
+  await touch(send, cheese, bacon);
+  await begin.click({ trial: true });
+  // another till is faster, and its guest gets the number that this one has guessed
+  await order("Theo There");
+  const told = await page.getByText("✅ Kitchen #").innerText();
+  const newest = cloud.database
+    .query({ collection: `branches/${BRANCH}/orders` })
+    .map(({ fields }) => fields as OrderDoc)
+    .find(({ displayNumber }) => told.includes(`#${displayNumber} `));
+  expect(newest && dishesOf(newest)).toEqual(["1 Classic Burger"]);
+
+  await hangAt(begin, "pointerdown");
+  await touch(await middleOf(begin), cheese, bacon);
+  const inCart = screen.locator(".cart-item .first-line");
+  await expect.poll(() => inCart.allInnerTexts()).toEqual(["Cheeseburger", "Bacon Burger"]);
+  await press(till, "Clear");
+  await press(till, "Clear Cart");
+  await page.keyboard.press("Escape");
 });
 
 test("two windows of one till take an order each, and have it again after a reload", async () => {

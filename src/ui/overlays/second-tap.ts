@@ -10,6 +10,8 @@ const REACH = 40;
 let changedAt = 0;
 /** `at` is when the finger came, however late the screen hears of it. */
 let tap = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY, hasChanged: false, target: null as Node | null };
+/** The click that is being heard, which is not always that of the latest finger. */
+let click: Pick<typeof tap, "x" | "y"> | undefined;
 let enterAt = Number.NEGATIVE_INFINITY;
 let shield: HTMLElement | undefined;
 
@@ -39,7 +41,7 @@ export function noteTaps(view: Window): void {
       const { clientX: x, clientY: y, target } = event;
       // each window counts from its own start
       const at = event.timeStamp + view.performance.timeOrigin - performance.timeOrigin;
-      const isHere = Math.abs(x - tap.x) <= REACH && Math.abs(y - tap.y) <= REACH;
+      const isHere = isNearTap({ x, y });
       // a busy machine delivers it when the cover has gone
       isSecond = tap.hasChanged && isHere && at - tap.at < DOUBLE_MS;
       tap = { x, y, at, hasChanged: false, target: target as Node };
@@ -53,12 +55,32 @@ export function noteTaps(view: Window): void {
     "click",
     (event) => {
       // that of a key has no count
-      if ((isSecond || isOnNews(event.target as Node)) && event.detail > 0) drop(event);
+      const isOfFinger = event.detail > 0;
+      if (isOfFinger) noteClick(event);
+      if ((isSecond || isOnNews(event.target as Node)) && isOfFinger) drop(event);
       // a label hands its click on to its field, and another finger may still make its own
       else tap.target = view.document;
     },
     true,
   );
+}
+
+function isNearTap({ x, y }: Pick<typeof tap, "x" | "y">): boolean {
+  return Math.abs(x - tap.x) <= REACH && Math.abs(y - tap.y) <= REACH;
+}
+
+function noteClick({ clientX: x, clientY: y }: MouseEvent): void {
+  const own = { x, y };
+  click = own;
+  // what appears later has not been opened by it
+  setTimeout(() => {
+    if (click === own) click = undefined;
+  });
+}
+
+/** Whether a busy machine hears of a click so late that the next finger has come down by then, somewhere else. */
+export function hasTappedOn(): boolean {
+  return click !== undefined && !isNearTap(click);
 }
 
 /** A slow finger lets go of what has come under it meanwhile, and the browser makes a click on that. */

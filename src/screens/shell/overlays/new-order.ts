@@ -53,6 +53,7 @@ export function startNewOrder(): void {
       loaded: "Menu loaded.",
     },
     parameters: ["viewId", "branchId"],
+    takesNextTap: true,
     onClose() {
       letGo();
       sessionStorage.removeItem(unfinishedKey());

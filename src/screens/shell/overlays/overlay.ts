@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
 import { coverBoard } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
-import { ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
+import { hasTappedOn, ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
 import { dropOldToasts, showToast } from "../../../ui/overlays/toast";
 import { keepFocusFromBoard } from "./board-focus";
 import "./overlay.css";
@@ -32,6 +32,8 @@ interface OverlayOptions {
   texts: { loading: string; slow: string; loaded: string };
   /** What the address has to say alike for the loaded screen to do. Messages tell the rest. */
   parameters?: string[];
+  /** Whoever opens it knows where things are, and taps there before a slow till shows them. */
+  takesNextTap?: boolean;
   /** A header that stays, with controls of its own. Otherwise it goes once the screen is there. */
   header?: (overlay: Overlay) => unknown;
   onClose?: () => void;
@@ -79,7 +81,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
     layer.classList.add("open");
     layer.inert = false;
     // before the focus, for which the browser lays out all that has changed
-    ignoreSecondTap();
+    if (!options.takesNextTap || !hasTappedOn()) ignoreSecondTap();
     frame.focus();
     freeBoard = keepFocusFromBoard(frame);
   };
