@@ -4,6 +4,7 @@ import { type Cents, moneyText, toCents } from "../../base/money";
 import { readFlag } from "../../base/text";
 import { isForGuests } from "../../services/devices/binding";
 import { findVisitedBranch } from "../../services/identity/context";
+import { soldOutSinceText } from "../../services/menu/sold-out-since";
 import { HOW_TO_REFUND } from "../../services/orders/edits/paid-order";
 import { readCustomerInfo } from "../../services/orders/rules/customer-info";
 import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/orders/rules/items/line";
@@ -273,6 +274,8 @@ function sentenceFor(order: TodayOrderRow, payment: Payment, { fees, due, way }:
   if (due <= 0) return whyNothingIsDue(order);
   const changed = newDueText(dueOf(told, way, payment.fees).due, due);
   if (changed) return { text: changed, look: "error stop" };
+  const soldOut = soldOutSinceText([order]);
+  if (soldOut) return { text: soldOut, look: "error" };
   const added = fees.map(({ name, amount }) => `${name} ${moneyText(toCents(amount))}`).join(" + ");
   if (added) return { text: `${added} will be added for ${way?.toUpperCase()} payment.` };
   return { text: wayToPayCash(order, payment.fees) };

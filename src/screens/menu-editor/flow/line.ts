@@ -1,5 +1,6 @@
 import { wordOf } from "../../../base/text";
 import { withCount } from "../../../services/menu/rules/quick/quick-entries";
+import { orderedPartsOf } from "../../../services/menu/rules/stock/ordered";
 import { readKitchenTexts } from "../../../services/orders/rules/items/kitchen-texts";
 import {
   newLineId,
@@ -46,17 +47,14 @@ export function lineOf(menu: FlowMenu, flow: Flow): OrderLine | undefined {
 }
 
 /** What a line in the cart is made of and cannot be had any more. */
-export function soldOutOf(menu: FlowMenu, { itemId, name, prep, path }: OrderLine): string[] {
+export function soldOutOf(menu: FlowMenu, line: OrderLine): string[] {
   const cards = new Map(
     Object.keys(menu.pages).flatMap((page) => cardsOn(menu, page).map((card) => [card.id, card])),
   );
-  const dish = { id: itemId, label: name, count: 1, ...(prep && { prep }) };
-  return [dish, ...path].flatMap(({ id, label, count, prep }) => {
-    const title = withoutCount(label, count);
-    const thing = { kind: "item" as const, id: id.replace(/^choice:.*?:/, ""), title, ...(prep && { prep }) };
+  return orderedPartsOf(line).flatMap(({ id, thing }) => {
     // the title of an extra has its measure behind it, and by titles other menus mark what is out
     const card = cards.get(id);
-    return (card ? isSoldOut(menu, card) : menu.isSoldOut(thing)) ? title : [];
+    return (card ? isSoldOut(menu, card) : menu.isSoldOut(thing)) ? thing.title : [];
   });
 }
 

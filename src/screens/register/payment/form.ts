@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { textOf } from "../../../base/text";
 import { getOrdersStore, keepOrder, ordersChanged } from "../../../services/counter/orders";
+import { soldOutSinceText } from "../../../services/menu/sold-out-since";
 import { payLater } from "../../../services/orders/edits/whole-order";
 import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
@@ -80,6 +81,7 @@ export function openPaymentModal(order: TodayOrderRow, { isNew = false } = {}): 
 
   const ways =
     () => html`<p class="payment-total">Total: <b class="ui-number">${formatCurrency(form.getDue().due)}</b></p>
+    <p class="payment-sold-out">${soldOutSinceText(getTickets())}</p>
     <div class="payment-ways">
       ${button({ id: "selectCashBtn", label: "💵 Cash", look: "pay", large: true, onTap: choose("cash") })}
       ${button({
