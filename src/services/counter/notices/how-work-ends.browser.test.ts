@@ -11,7 +11,7 @@ import { QUEUES } from "../../outbox/tasks";
 import { showOrders } from "../orders";
 import { tellHowWorkEnds } from "./how-work-ends";
 
-test("a guest who has paid at two tills is told of, also when the cloud gives no answer right after the payment", async () => {
+test("a till hears what a guest has paid too much or too little, as another one was at his order, also when the cloud gives no answer right after the payment", async () => {
   const { uid, branch, setFaults } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const orderId = "twice" as CloudOrderId;
@@ -21,14 +21,14 @@ test("a guest who has paid at two tills is told of, also when the cloud gives no
   await setDoc(doc(branchCollection("orders"), orderId), paid);
   await setDoc(doc(branchCollection("orders"), ofOtherTill), { ...paid, orderNumber: "20260118-008" });
   tellHowWorkEnds();
-  const arrive = (order: CloudOrderId, id: string) =>
+  const arrive = (order: CloudOrderId, id: string, partial = true) =>
     announce("zel:outbox", {
       outboxKey: QUEUES.payments,
       event: "task_success",
       task: {
         id: "cash_2",
         type: "updateOrderPayment",
-        payload: { orderId: order, paymentDetails: { paymentId: id } },
+        payload: { orderId: order, paymentDetails: { paymentId: id, partial } },
       },
       result: { orderId: order },
     } as unknown as WindowEventMap["zel:outbox"]["detail"]);
@@ -53,4 +53,14 @@ test("a guest who has paid at two tills is told of, also when the cloud gives no
     store.upsertFromCloudList([{ ...paid, id: orderId, createdAt: Date.now(), ...change } as OrderRow]);
     await (said ? expect.poll(banner).toContain(said) : expect.poll(banner).toBeUndefined());
   }
+  // a burger was put on an order while its guest counted his money; who has paid a part knows that the rest is due
+  const grown = "grown" as CloudOrderId;
+  const more = { ...paid, orderNumber: "20260118-009", total: 32.96, paymentStatus: "pending" };
+  await setDoc(doc(branchCollection("orders"), grown), more);
+  arrive(grown, "a");
+  arrive(grown, "b", false);
+  await expect.poll(banner).toContain("#9: $12.96 is still due.");
+  const settled = { ...more, total: 20, createdAt: Date.now(), updatedAt: Date.now() + 3 * SECOND };
+  store.upsertFromCloudList([{ ...settled, id: grown } as OrderRow]);
+  await expect.poll(banner).toBeUndefined();
 });

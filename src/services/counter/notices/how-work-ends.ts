@@ -1,3 +1,4 @@
+import { moneyText } from "../../../base/money";
 import { recordOf, textOf } from "../../../base/text";
 import { readTime, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
@@ -11,11 +12,12 @@ import { findRecorded } from "../../orders/rules/money/pay";
 import { recordsOf } from "../../orders/rules/money/taken";
 import { getDisplayNumber } from "../../orders/rules/numbers";
 import type { PaymentDetails } from "../../orders/rules/order-document";
-import type { OrderRow } from "../../orders/rules/order-row";
+import { type OrderRow, orderIdOf } from "../../orders/rules/order-row";
 import { successorIdsOf } from "../../orders/rules/successors";
 import { withSoundLists } from "../../orders/rules/today/sound-lists";
+import { namesOf } from "../../orders/rules/today/today-order";
 import { orderNamesOf } from "../../outbox/rules/task";
-import type { OutboxEvent } from "../../outbox/tasks";
+import { type OutboxEvent, QUEUES, tasksOfOrder } from "../../outbox/tasks";
 import { findOrder, ordersChanged } from "../orders";
 import { endWarnings, showPanelWarningBanner } from "./warning-banner";
 
@@ -28,7 +30,7 @@ export function tellHowWorkEnds(): void {
     if (detail.task.type === "updateOrderPayment") tellOfPayment(detail);
     if (detail.task.type === "m2EditSave") tellOfEdit(detail);
   });
-  ordersChanged.listen(keepMoneyNotOwed);
+  ordersChanged.listen(keepMoneyTroubles);
 }
 
 const pending = new Set<string>();
@@ -64,7 +66,7 @@ function tellOfPayment({ task, ...news }: OutboxEvent): void {
     const wasTold = [pending.delete(order), retrying.delete(order)].some(Boolean);
     if (wasTold) showToast("Payment synced to cloud.", "success", { place: "left", ttlMs: 2.5 * SECOND });
     const payment = recordOf(recordOf(task.payload).paymentDetails) as PaymentDetails;
-    void tellOfMoneyNotOwed(textOf(recordOf(news.result).orderId), payment);
+    void tellOfMoney(textOf(recordOf(news.result).orderId), payment);
   }
   // why a task was refused stands at the top of the page
   if (news.event === "task_dead_lettered" && !task.isRefused) {
@@ -85,44 +87,65 @@ async function readFromCloud(orderId: string): Promise<object | undefined> {
 }
 
 /**
- * Somebody else was paid, or has cancelled the order, before this payment arrived. Only the later till hears of it: two
- * would give the money back twice.
+ * Another till was paid, has cancelled the order, or has put more on it, before this payment arrived. Of money that is not owed
+ * only the later till hears: two would give it back twice.
  */
-async function tellOfMoneyNotOwed(orderId: string, payment: PaymentDetails): Promise<void> {
+async function tellOfMoney(orderId: string, payment: PaymentDetails): Promise<void> {
   if (orderId === "") return;
   const order = withSoundLists<OrderRow>({ ...(await readFromCloud(orderId)), id: orderId });
-  // then the money stands on what it was split or merged into
+  // then the money stands on what it was split or merged into, where others may owe something
   const successors = successorIdsOf(order).filter((id) => id !== orderId);
   if (successors.length > 0) {
-    await Promise.all(successors.map((successor) => tellOfMoneyNotOwed(successor, payment)));
+    const part = { ...payment, partial: true };
+    await Promise.all(successors.map((successor) => tellOfMoney(successor, part)));
     return;
   }
+  if (payment.partial === false && !isMoreOnItsWay(order)) tellOf("still due", order);
   // right after an outage both payments arrive before either till asks: then the later one's till tells. The cloud may book a
   // card by itself, and no till hears of that
   const last = recordsOf(order.payments).at(-1);
   const isLast = last === undefined || findRecorded({ payments: [last] }, payment) !== undefined;
   if (last?.method === "cash" && !isLast && findRecorded(order, payment)) return;
-  showPanelWarningBanner(overpaidText(order), { about: { trouble: "overpaid", names: [orderId] } });
+  tellOf("overpaid", order);
 }
 
-function overpaidText(order: OrderRow): string {
-  const over = overText(moneyOf(order));
-  return over && `Order #${getDisplayNumber(order)}: ${over}. It was paid twice, or changed meanwhile.`;
+/** Whether this till has taken more money for the order: after an outage each payment arrives by itself. */
+const isMoreOnItsWay = (order: OrderRow) => tasksOfOrder(QUEUES.payments, namesOf(order)).length > 0;
+
+type MoneyTrouble = "overpaid" | "still due";
+
+/** Each is empty once it is over. */
+const MONEY_TEXTS: Record<MoneyTrouble, (order: OrderRow) => string> = {
+  overpaid(order) {
+    const over = overText(moneyOf(order));
+    return over && `Order #${getDisplayNumber(order)}: ${over}. It was paid twice, or changed meanwhile.`;
+  },
+  "still due"(order) {
+    const { due } = moneyOf(order);
+    const text = `Order #${getDisplayNumber(order)}: ${moneyText(due)} is still due. It was changed meanwhile.`;
+    return due > 0 ? text : "";
+  },
+};
+
+function tellOf(trouble: MoneyTrouble, order: OrderRow): void {
+  showPanelWarningBanner(MONEY_TEXTS[trouble](order), { about: { trouble, names: [orderIdOf(order)] } });
 }
 
 /** Who has paid too much may order something for it: then so much is not given back any more. */
-function keepMoneyNotOwed(): void {
-  const renewed: [text: string, renews: string, names: readonly string[]][] = [];
-  endWarnings("overpaid", ({ text, at, names }) => {
-    const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
-    // a copy from before the second payment says nothing of it
-    if (!order || (readTime(order.updatedAt) ?? 0) <= at) return false;
-    const next = overpaidText(order);
-    if (next !== "" && next !== text) renewed.push([next, text, names]);
-    return next === "";
-  });
-  for (const [text, renews, names] of renewed)
-    showPanelWarningBanner(text, { renews, about: { trouble: "overpaid", names } });
+function keepMoneyTroubles(): void {
+  for (const trouble of Object.keys(MONEY_TEXTS) as MoneyTrouble[]) {
+    const renewed: [text: string, renews: string, names: readonly string[]][] = [];
+    endWarnings(trouble, ({ text, at, names }) => {
+      const order = names.map((orderId) => findOrder({ orderId })).find(Boolean);
+      // a copy from before the second payment says nothing of it
+      if (!order || (readTime(order.updatedAt) ?? 0) <= at) return false;
+      const next = MONEY_TEXTS[trouble](order);
+      if (next !== "" && next !== text) renewed.push([next, text, names]);
+      return next === "";
+    });
+    for (const [text, renews, names] of renewed)
+      showPanelWarningBanner(text, { renews, about: { trouble, names } });
+  }
 }
 
 function tellOfEdit({ task, ...news }: OutboxEvent): void {

@@ -31,7 +31,7 @@ let place = document.body;
 
 /** The trouble of an order that ends by itself: who tells of it takes its warning away, also after a reload. */
 interface Subject {
-  trouble: "void refused" | "price mismatch" | "overpaid" | "ticket missing";
+  trouble: "void refused" | "price mismatch" | "overpaid" | "still due" | "ticket missing";
   /** The ids of the order, or its number: whoever has told of the trouble knows the order by these. */
   names: readonly string[];
 }
