@@ -1,22 +1,34 @@
+import { currentTime } from "../../base/clock";
 import { findOrder, keepOrder } from "../../services/counter/orders";
 import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
 import { getFullNumber } from "../../services/orders/rules/numbers";
 import { isLikelyLocalRow } from "../../services/orders/rules/order-row";
+import type { TodayOrderRow } from "../../services/orders/today";
 import { deleteOrderGroup, queueVoid } from "../../services/orders/voids";
 import { askConfirm } from "../../ui/overlays/dialog";
 import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "./notices";
 import type { Group } from "./state";
 
-/** Why an order cannot be cancelled: with a part payment, too, the money would disappear with it. */
+/**
+ * Why an order cannot be cancelled: with a part payment, too, the money would disappear with it. The board asks for a PIN, and
+ * voids it as long as the kitchen has not begun.
+ */
 export function whyNoCancel({ representative }: Group): string | undefined {
-  return hasPayment(representative) ? PAID_ORDER_MESSAGES.cancel : undefined;
+  const lock = lockOf(representative);
+  return lock && PAID_ORDER_MESSAGES[lock];
+}
+
+function lockOf(order: TodayOrderRow): "cancel" | "cancelOnBoard" | undefined {
+  if (!hasPayment(order)) return undefined;
+  return hasPayment(order, currentTime()) ? "cancel" : "cancelOnBoard";
 }
 
 /** The guest never came: the kitchen sees the order crossed out, and the list no longer has it. */
 export async function cancelNoShow(group: Group): Promise<void> {
-  if (whyNoCancel(group)) {
-    showRegisterPaidOrderMessage("cancel");
+  const lock = lockOf(group.representative);
+  if (lock) {
+    showRegisterPaidOrderMessage(lock);
     return;
   }
   const number = getFullNumber(group.representative);
@@ -36,7 +48,7 @@ export async function cancelNoShow(group: Group): Promise<void> {
   const ask = { title, message, confirmLabel: "Cancel order", cancelLabel: "Keep it", dangerous: true };
   if (!(await askConfirm({ ...ask, work }))) return;
   if (failure !== undefined) {
-    if (failure instanceof PaidOrderError) showRegisterPaidOrderMessage("cancel");
+    if (failure instanceof PaidOrderError) showRegisterNotice(failure.message, { ttlMs: 6_500 });
     else tellOfFailure("Failed to cancel order", failure);
     return;
   }
@@ -51,7 +63,8 @@ export async function cancelNoShow(group: Group): Promise<void> {
 /** While the question stood there, it may have been paid or have reached the cloud. */
 async function cancel({ representative }: Group): Promise<void> {
   const order = findOrder({ orderId: representative.id }) ?? representative;
-  if (hasPayment(order)) throw new PaidOrderError("cancel");
+  const lock = lockOf(order);
+  if (lock) throw new PaidOrderError(lock);
   // changes of this counter go first
   if (!isLikelyLocalRow(order) && !order.__v2LocalMeta.pendingEdit) {
     await deleteOrderGroup(order.id, representative);

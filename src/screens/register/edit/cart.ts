@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { currentTime } from "../../../base/clock";
 import { type Cents, moneyText, toCents } from "../../../base/money";
 import { textOf } from "../../../base/text";
 import { type CartLine, isLocked, isPaidOrder } from "../../../services/cart/rules/lines";
@@ -7,6 +8,7 @@ import type { KioskCart } from "../../../services/frames/messages";
 import { haveSameLines } from "../../../services/orders/rules/edits/saved-edit";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { moneyOf, type OrderMoney } from "../../../services/orders/rules/money/money";
+import { takesAdditionsOnly } from "../../../services/orders/rules/payment-state";
 import { getTaxRate } from "../../../services/orders/tax-rate";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { button } from "../../../ui/controls/button";
@@ -58,7 +60,9 @@ export function editCart(): TemplateResult {
         remark: (line) => (line.voided ? reasonOf(line) : isLocked(line, mode) ? "🔒 Locked" : ""),
       },
     );
-  const note = isPaid ? "⚠️ Paid order: Can only add items" : "ℹ️ Unpaid order: All items will be merged";
+  const isLessOnBoard = order && !takesAdditionsOnly(order, currentTime());
+  const paidNote = `⚠️ Paid order: Can only add items${isLessOnBoard ? ". The board can take dishes off" : ""}`;
+  const note = isPaid ? paidNote : "ℹ️ Unpaid order: All items will be merged";
   return html`<h2>Cart</h2>
     ${order && !closed ? html`<p class="register-edit-note ${isPaid ? "paid" : ""}">${note}</p>` : nothing}
     ${closed ? html`<p class="register-edit-note paid" role="alert">${closed}</p>` : nothing}

@@ -4,6 +4,8 @@ export const HOW_TO_REFUND = "Note cash that you give back as a Payout (the boar
 /** Why an order on which money was taken refuses a change. */
 export const PAID_ORDER_MESSAGES = {
   cancel: `This order is already paid, so it cannot be cancelled. Please use Refund if the payment needs to be reversed. ${HOW_TO_REFUND}`,
+  cancelOnBoard:
+    "This order is already paid, but the kitchen has not begun: the board can still void it, or take dishes off.",
   itemDelete:
     "This order is already paid, so original items are locked. Add new items as separate lines on this ticket.",
   kitchen: "This order is already paid and does not need to be sent again.",
