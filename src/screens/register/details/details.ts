@@ -7,6 +7,7 @@ import { readLines } from "../../../services/orders/rules/items/line";
 import { lessRefunds, moneyOf, moneyOfAll } from "../../../services/orders/rules/money/money";
 import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
 import { getOrderDateMs, getOrderScheduledMs } from "../../../services/orders/rules/order-row";
+import { waitsForKitchen } from "../../../services/orders/rules/payment-state";
 import { isFromPlatform, PLATFORM_MONEY } from "../../../services/orders/rules/platforms";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { renderCartItemsList } from "../../../services/orders/views/item-lines";
@@ -16,7 +17,7 @@ import { openPaymentModal } from "../payment/form";
 import { drawNow, type Group, getShown, redraw } from "../state";
 import { formatCurrency, formatDateTime, getOrderTypeDisplay, getPaymentStatusDisplay } from "../texts";
 import { reprintReceipt } from "./reprint";
-import { sendToKitchen, waitsForKitchen } from "./send";
+import { sendToKitchen } from "./send";
 import { ticketsView } from "./tickets";
 import "./details.css";
 

@@ -1,16 +1,9 @@
 import { textOf } from "../../../base/text";
 import { PaidOrderError } from "../../../services/orders/edits/paid-order";
 import { sendOrderToKitchen } from "../../../services/orders/edits/whole-order";
-import { moneyOf } from "../../../services/orders/rules/money/money";
 import { getFullNumber } from "../../../services/orders/rules/numbers";
 import type { OrderRow } from "../../../services/orders/rules/order-row";
-import { isHeldBack } from "../../../services/orders/rules/state";
 import { showRegisterNotice, showRegisterPaidOrderMessage, tellOfFailure } from "../notices";
-
-/** Guests have made it by themselves, and nobody has paid for it: the kitchen gets it when somebody here says so. */
-export function waitsForKitchen(order: OrderRow): boolean {
-  return isHeldBack(order) && moneyOf(order).due > 0;
-}
 
 let isSending = false;
 

@@ -7,6 +7,7 @@ import { type MoneyState, moneyOf, moneyOfAll } from "../../../services/orders/r
 import { getDisplayNumber, getFullNumber } from "../../../services/orders/rules/numbers";
 import type { Tender } from "../../../services/orders/rules/order-document";
 import { isLikelyLocalRow } from "../../../services/orders/rules/order-row";
+import { waitsForKitchen } from "../../../services/orders/rules/payment-state";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { getServiceFees } from "../../../services/payments/fee-settings";
 import { openPaymentWindow } from "../../../services/payments/payment-window";
@@ -142,6 +143,8 @@ function owingOf(tickets: readonly TodayOrderRow[], shown: TodayOrderRow): Today
   return moneyOf(own).due > 0 ? own : (tickets.find((ticket) => moneyOf(ticket).due > 0) ?? own);
 }
 
+const WAITING = "The kitchen waits for the money: to start now, tap Send to Kitchen.";
+
 /** All that owes something. A new order goes to the cloud as one that is paid later. */
 async function confirmPayLater({ getTickets, isNew, close }: PaymentForm): Promise<void> {
   const owing = getTickets().filter(
@@ -152,13 +155,14 @@ async function confirmPayLater({ getTickets, isNew, close }: PaymentForm): Promi
     if (owing.some(isLikelyLocalRow))
       throw new Error("It is on its way to the cloud. Try again in a moment.");
     const marks = await Promise.all(owing.map(({ id }) => payLater(textOf(id))));
+    const isWaiting = getTickets().some(waitsForKitchen);
+    const next = isWaiting ? WAITING : "Customer will pay when food is ready.";
     if (marks.includes(false))
       showRegisterNotice("This order has a payment already. What is still due can be paid later.", {
         ttlMs: 6_500,
       });
     else if (isNew) showRegisterNotice("Order created and marked as Unpaid.", { ttlMs: 6_500 });
-    else
-      showRegisterNotice('Order marked as "Unpaid". Customer will pay when food is ready.', { ttlMs: 6_500 });
+    else showRegisterNotice(`Order marked as "Unpaid". ${next}`, { ttlMs: 6_500 });
   } catch (error) {
     tellOfFailure("Failed to update order", error);
   }

@@ -3,6 +3,7 @@ import type { OrderDoc } from "./order-document";
 import { isOrderOutDeliveryOrder } from "./order-kinds";
 import { startOfCooking } from "./order-row";
 import { isFromPlatform } from "./platforms";
+import { isHeldBack } from "./state";
 
 /** Whether any money was taken for the order: then it is not split or merged, and its discount and tax stay. */
 export function isOrderPaymentLockedForEdit(order: OrderDoc): boolean {
@@ -24,4 +25,9 @@ export function isPaidAndBegun(order: OrderDoc, now = Infinity): boolean {
  */
 export function takesAdditionsOnly(order: OrderDoc, now = Infinity): boolean {
   return isPaidAndBegun(order, order.hadBegun ? Infinity : now);
+}
+
+/** Guests have made it by themselves, and nobody has paid for it: the kitchen gets it when somebody says so. */
+export function waitsForKitchen(order: OrderDoc): boolean {
+  return isHeldBack(order) && moneyOf(order).due > 0;
 }
