@@ -23,23 +23,23 @@ import {
   orderNumberText,
   type PrintJob,
   sanitizeTicketForPrintJob,
-  waitsForTill,
 } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
-import { beginOfKitchenDay, missingTickets, originsOf } from "../../services/kitchen-print/rules/to-cook";
-import { printersFor, whoPrints } from "../../services/kitchen-print/rules/who-prints";
+import { beginOfKitchenDay, originsOf } from "../../services/kitchen-print/rules/to-cook";
+import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import {
-  getOrderDateMs,
-  type OrderRow,
-  orderIdOf,
-  startOfCooking,
-} from "../../services/orders/rules/order-row";
-import { isCancelled } from "../../services/orders/rules/state";
-import { sourcesOf } from "../../services/orders/rules/successors";
+import { getOrderDateMs, type OrderRow } from "../../services/orders/rules/order-row";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
-import type { PrintedOrder } from "../../services/printing/rules/order";
+import {
+  type CompleteOrders,
+  firstOfEach,
+  isBill,
+  printersWithoutTill,
+  type Ticket,
+  type WantedOrder,
+  wantedOrders,
+} from "./wanted";
 
 export interface Kitchen {
   deviceId: string;
@@ -51,13 +51,14 @@ export interface Kitchen {
   trouble: string;
 }
 
-interface Ticket {
-  /** The id of its job. */
-  id: string;
-  order: PrintedOrder;
-  printer: KitchenPrintV2Printer;
-  reason: string;
-  copies?: number | undefined;
+/** What one look finds. */
+interface Found {
+  /** The tickets that it goes by. */
+  jobs: readonly Job[];
+  /** By printer, why its station lacks a ticket. */
+  troubles: Map<string, string>;
+  /** The cloud has left a question without an answer. */
+  isSilent: boolean;
 }
 
 /** What is sent into an outage holds up all other tickets. It is asked for again, and comes once. */
@@ -99,12 +100,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     if (printers.some(isUsualOff)) await readCountersAnew();
   };
 
-  /**
-   * Orders of which no station lacks anything, each with how many tickets it had then. It is looked at again once it has
-   * changed, or has a ticket more: another page may have asked for that by an older copy of the order. A bill that was made
-   * of other orders changes with them, so it is always looked at.
-   */
-  let complete = new WeakMap<OrderRow, number>();
+  let complete: CompleteOrders = new WeakMap();
   kitchenPrintersChanged.listen(() => {
     complete = new WeakMap();
   });
@@ -134,107 +130,64 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     while (wasClockMoved()) await delay(SECOND);
     const { orders, jobs } = kitchen;
     if (!orders) return;
-    const printers = getKitchenPrinters();
-    const now = currentTime();
-    const asked = new Map<string, number>();
-    for (const { orderId } of jobs) asked.set(orderId, (asked.get(orderId) ?? 0) + 1);
-    const askedOf = (order: OrderRow) => asked.get(orderIdOf(order)) ?? 0;
-    const isDue = (order: OrderRow) => startOfCooking(order) <= now;
-    // one that was put off may have tickets from before
-    const isAsked = (order: OrderRow) => [...originsOf(order, orders)].some((id) => asked.has(id));
-    const wanted = orders
-      .filter((order) => complete.get(order) !== askedOf(order) && (isDue(order) || isAsked(order)))
-      // who has ordered first eats first
-      .toReversed()
-      .map((order) => {
-        const missing = missingTickets(order, { printers, jobs, orders, now });
-        if (missing.length === 0 && sourcesOf(order).length === 0 && isDue(order))
-          complete.set(order, askedOf(order));
-        return { of: order, missing };
-      })
-      .filter(({ missing }) => missing.length > 0);
-    const isLate = ({ of }: (typeof wanted)[number]) =>
-      askedOf(of) === 0 && now - getOrderDateMs(of) > 10 * SECOND;
-    if (wanted.some(isLate) && performance.now() > gatheredAt + 5 * SECOND) {
+    const day = { orders, jobs, printers: getKitchenPrinters(), now: currentTime() };
+    const wanted = wantedOrders(day, complete);
+    if (wanted.some(({ isLate }) => isLate) && performance.now() > gatheredAt + 5 * SECOND) {
       gatheredAt = performance.now();
       await delay(SECOND);
       return lookInTurn();
     }
-    const troubles = new Map<string, string>();
-    /** Those whose tickets were read in this look. The next one goes on with what they say. */
-    const read = new Set<OrderRow>();
-    const overtaken = new Set<OrderRow>();
-    const isOvertaken = async (order: OrderRow) => {
-      read.add(order);
-      if (!(await readTicketsOf(order, jobs))) return false;
-      overtaken.add(order);
-      lookInTurn();
-      return true;
-    };
-    let isSilent = false;
-    const tellLacking = ({ id, name }: KitchenPrintV2Printer, reason: string) =>
-      troubles.set(id, `${name} has not got its ticket: ${reason}`);
-    const askFor = async ({ of, missing }: (typeof wanted)[number]) => {
-      let left = missing.map((ticket) => ({
-        ...ticket,
-        id: `${orderIdOf(of)}_${ticket.printer.id}_${ticket.number}`,
-        reason: "kitchen_auto",
-      }));
-      const leaveOut = (printers: readonly KitchenPrintV2Printer[]) => {
-        left = left.filter(({ printer }) => !printers.includes(printer));
-      };
-      // the next look is for what has changed meanwhile, too
-      while (left.length > 0 && !isSilent && !overtaken.has(of) && kitchen.orders?.includes(of)) {
-        // each printer gets its tickets in turn, and all get theirs together: where a station's printer is replaced in between,
-        // the new one would take for told what the main one was asked for
-        const next = left.filter(
-          ({ printer }, at) => left.findIndex((one) => one.printer === printer) === at,
-        );
-        try {
-          // another page may just have asked for the dishes of a bill, by the order that they come from
-          if (sourcesOf(of).length > 0 && !read.has(of) && (await isOvertaken(of))) return;
-          const known = await ask(next);
-          if (known.length === 0) {
-            left = left.filter((ticket) => !next.includes(ticket));
-            continue;
-          }
-          // another page was quicker, or the first tickets of an order that was put off are days old
-          if (await isOvertaken(of)) return;
-          for (const { id, name } of known)
-            troubles.set(id, `${name} lacks a ticket of #${getDisplayNumber(of)}: print it below.`);
-          // nor do they get a later one of the order
-          leaveOut(known);
-        } catch (error) {
-          const reason = messageOf(error);
-          for (const { printer } of next) tellLacking(printer, reason);
-          // by the time that the cloud answers again there may be something else to cook
-          isSilent ||= reason === NO_ANSWER;
-          return;
-        }
-      }
-    };
-    await findCountersFor(wanted.flatMap(({ missing }) => missing.map(({ printer }) => printer)));
-    // after an outage a dozen orders come at once, and each takes two trips to the cloud
-    const isBill = ({ of }: (typeof wanted)[number]) => sourcesOf(of).length > 0;
-    const waiting = wanted.filter((each) => !isBill(each));
+    await findCountersFor(wanted.flatMap(({ tickets }) => tickets.map(({ printer }) => printer)));
+    const found: Found = { jobs, troubles: new Map(), isSilent: false };
+    const waiting = wanted.filter(({ order }) => !isBill(order));
     const askInTurn = async () => {
-      for (let next = waiting.shift(); next; next = waiting.shift()) await askFor(next);
+      for (let next = waiting.shift(); next; next = waiting.shift()) await askFor(next, found);
     };
     // the oldest one prints while the others come
-    for (const oldest of waiting.splice(0, 1)) await askFor(oldest);
+    for (const oldest of waiting.splice(0, 1)) await askFor(oldest, found);
+    // after an outage a dozen orders come at once, and each takes two trips to the cloud
     await Promise.all(Array.from({ length: AT_ONCE }, askInTurn));
     // a bill goes by what was asked for the orders that it was made of
-    for (const bill of wanted.filter(isBill)) await askFor(bill);
-    for (const job of kitchen.jobs.filter((each) => waitsForTill(each, now))) {
-      const isWanted = !orders.some((order) => orderIdOf(order) === job.orderId && isCancelled(order));
-      for (const printer of isWanted ? printersFor(job, printers) : [])
-        if (!counterOf(printer)) tellLacking(printer, nobodyPrints(printer));
-    }
-    kitchen.trouble =
-      areKitchenPrintersKnown() && printers.length === 0
-        ? "No kitchen printer yet: choose one at a counter, in Settings, Printer Setup."
-        : [...troubles.values()].join(" ");
+    for (const bill of wanted.filter(({ order }) => isBill(order))) await askFor(bill, found);
+    for (const printer of printersWithoutTill({ ...day, jobs: kitchen.jobs, counters }))
+      noteLacking(found, printer, nobodyPrints(printer));
+    kitchen.trouble = troubleOf(found);
     draw(kitchen);
+  };
+  /** Asks for what the stations lack of one order, until another page proves quicker. What goes wrong is noted in `found`. */
+  const askFor = async ({ order, tickets }: WantedOrder, found: Found) => {
+    // the next look is for what has changed meanwhile, too
+    const isWanted = () => !found.isSilent && kitchen.orders?.includes(order);
+    const isOvertaken = async () => {
+      const hasNews = await readTicketsOf(order, found.jobs);
+      // the next look goes on with what they say
+      if (hasNews) lookInTurn();
+      return hasNews;
+    };
+    if (!isWanted()) return;
+    let left = tickets;
+    let next = firstOfEach(left);
+    try {
+      // another page may just have asked for the dishes of a bill, by the order that they come from
+      if (isBill(order) && (await isOvertaken())) return;
+      do {
+        next = firstOfEach(left);
+        const known = await ask(next);
+        // another page was quicker, or the first tickets of an order that was put off are days old
+        if (known.length > 0 && (await isOvertaken())) return;
+        for (const { id, name } of known)
+          found.troubles.set(id, `${name} lacks a ticket of #${getDisplayNumber(order)}: print it below.`);
+        // who lacks one that was asked for before gets no later one of the order
+        left = left.filter((ticket) =>
+          known.length > 0 ? !known.includes(ticket.printer) : !next.includes(ticket),
+        );
+      } while (left.length > 0 && isWanted());
+    } catch (error) {
+      const reason = messageOf(error);
+      for (const { printer } of next) noteLacking(found, printer, reason);
+      // by the time that the cloud answers again there may be something else to cook
+      found.isSilent ||= reason === NO_ANSWER;
+    }
   };
   const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
   /** Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. */
@@ -352,6 +305,15 @@ async function readJobsOf(orderIds: readonly string[]): Promise<Job[]> {
   const found = await Promise.all(orderIds.map((orderId) => awaitAnswer(readMatches(path, { orderId }))));
   return found.flat().map(({ id, fields }) => ({ ...(fields as unknown as PrintJob), id }));
 }
+
+function noteLacking({ troubles }: Found, { id, name }: KitchenPrintV2Printer, reason: string): void {
+  troubles.set(id, `${name} has not got its ticket: ${reason}`);
+}
+
+const troubleOf = ({ troubles }: Found) =>
+  areKitchenPrintersKnown() && getKitchenPrinters().length === 0
+    ? "No kitchen printer yet: choose one at a counter, in Settings, Printer Setup."
+    : [...troubles.values()].join(" ");
 
 const nobodyPrints = ({ name }: KitchenPrintV2Printer) =>
   `No counter prints "${name}". Tick it in Settings, Printer Setup.`;
