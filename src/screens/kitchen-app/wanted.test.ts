@@ -61,7 +61,7 @@ test.each([
 });
 
 test("an order that lacks nothing is looked at again once more was asked for it, and a bill always", () => {
-  const bill = { ...order("source", 1), id: "bill", mergedFrom: ["source"] };
+  const bill = order("bill", 1, { mergedFrom: ["source"], items: order("source", 1).items });
   const orders = [bill, order("a", 2)];
   const complete = new WeakMap();
   const look = (jobs: Partial<PrintJob>[]) =>

@@ -236,6 +236,20 @@ test("a till that knows of a ticket by older news leaves it to the one that was 
   expect(await claim(job, "bar", {})).toBe(true);
 });
 
+test("a ticket that failed and has come out since is not printed again, whatever an older notice offers", async () => {
+  const failed = { id: "out since", kind: "kitchen_ticket", status: "error" } as Job;
+  const job = doc(branchCollection("printJobs"), failed.id);
+  await setDoc(job, { ...failed, status: "done" });
+  const consumer = consumeJobs({
+    deviceId: "till",
+    stateOf: () => undefined,
+    print: async () => ({ success: true }),
+  });
+  await consumer.printAgain(failed);
+  expect((await getDoc(job)).get("status")).toBe("done");
+  consumer.end();
+});
+
 test("two browsers that were set up as the same till print each ticket once", async () => {
   // each browser has locks of its own
   const request = async (_name: string, _options: object, work: () => unknown) => work();
