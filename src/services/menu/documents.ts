@@ -49,8 +49,8 @@ export function readDocument(path: string): Promise<DocumentSnapshot> {
  * The same for what a screen starts with, past the row in which the kit does its work: in a window that has just opened beside
  * others it answers ten seconds later.
  */
-export function readSoon(path: string): Promise<RecordSnapshot> {
-  return awaitAnswer(readRecordAt(path), READ_LIMIT);
+export function readSoon(path: string, limit = READ_LIMIT): Promise<RecordSnapshot> {
+  return awaitAnswer(readRecordAt(path), limit);
 }
 
 export async function readCollection(path: string): Promise<QueryDocumentSnapshot[]> {

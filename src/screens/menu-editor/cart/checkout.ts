@@ -2,11 +2,12 @@ import { randomUuid } from "../../../base/ids";
 import { joinNames, messageOf, recordOf } from "../../../base/text";
 import { MINUTE, SECOND } from "../../../base/time";
 import { withLimit } from "../../../base/wait";
-import { askBranchSettings } from "../../../services/cloud/branch-settings";
+import { branchSettingsPath } from "../../../services/cloud/rules/branch-settings";
 import { awaitTodaysOrders, getOrdersStore, ordersRead } from "../../../services/counter/orders";
 import { followSentOrder } from "../../../services/counter/sent-order";
 import { isForGuests } from "../../../services/devices/binding";
 import { getRestaurantContext } from "../../../services/identity/context";
+import { readSoon } from "../../../services/menu/documents";
 import { claimDisplayNumber } from "../../../services/orders/display-counter";
 import { clearWhenTaken, handOver } from "../../../services/orders/hand-over";
 import { onOrderResolved, readResolvedOrder } from "../../../services/orders/resolves";
@@ -118,7 +119,7 @@ async function isKitchenReached(way: Way): Promise<boolean> {
   asked = way;
   redraw();
   try {
-    await askBranchSettings(getRestaurantContext().branch, 4 * SECOND);
+    await readSoon(branchSettingsPath(getRestaurantContext().branch), 4 * SECOND);
     return true;
   } catch (error) {
     console.warn("[CART] No order without the cloud:", error);
