@@ -89,6 +89,8 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();
+  // he pays at the counter after all
+  await number.waitFor();
   // whoever opens the payment screen by hand gets no further than the menu
   await guest.goto(`${cloud.address}/payment.html`);
   // while the restaurant's computer is off, the browser would show its own error page there

@@ -97,7 +97,11 @@ async function take(way: Way): Promise<void> {
     getOrdersStore()?.upsertLocalOrder(order);
     // as soon as the order is stored, `key` can be the next one's
     followSentOrder(taken.key, way);
-    if (way === "checkout") openPaymentWindow(order);
+    // he may have gone back to pay at the counter, and his number went with the payment screen
+    const whenClosed = () => {
+      if (tapped === taken.key) void tellAgain({ key: taken.key, at: Date.now() });
+    };
+    if (way === "checkout") openPaymentWindow(order, whenClosed);
     else if (isForGuests()) tellNumber(taken.key);
     else showToast("Order queued (syncing in background)...", "info", { place: "left", ttlMs: 5000 });
   } catch (error) {
