@@ -1,4 +1,4 @@
-import { firstText, isRecord, textOf } from "../../src/base/text";
+import { firstText, isRecord, textOf, wordOf } from "../../src/base/text";
 import type { Database, Fields, Reader } from "../database/types";
 import { ACCOUNTS, hashSecret, isSameHash, LONGEST_SECRET, makeSalt } from "./secrets";
 
@@ -96,11 +96,14 @@ export function everyBranch(database: Database): string[] {
   return [...new Set(records.flatMap((record) => [...recordBranches(record), ...managedBranches(record)]))];
 }
 
-/** What its restaurant is called; empty for a branch of none. */
+/** As people know the branch: by its restaurant, and by its own name where that says more. Else guests order at one and go to another. */
 export function restaurantNameOf(reader: Reader, branch: string): string {
   const records = reader.query({ collection: "restaurants" }).map(({ fields }) => fields);
   const restaurants = [...records, ...records.flatMap(managedRestaurants)];
-  return textOf(restaurants.find((record) => recordBranches(record).includes(branch))?.name);
+  const name = textOf(restaurants.find((record) => recordBranches(record).includes(branch))?.name);
+  const own = textOf(reader.get(`branches/${branch}`)?.fields.branchName);
+  if (own === "") return name;
+  return wordOf(own).includes(wordOf(name)) ? own : `${name}, ${own}`;
 }
 
 const managedBranches = (record: Fields) => managedRestaurants(record).flatMap(recordBranches);

@@ -18,6 +18,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { DAY, readTime } from "../../src/base/time";
 import { delay } from "../../src/base/wait";
 import { addRestaurant, startTestCloud } from "../../tests/local-cloud";
+import { restaurantNameOf } from "../auth/accounts";
 import { openBranch, openRestaurant } from "../auth/restaurants";
 import { DEVICE_SECRETS } from "../auth/secrets";
 import { chargeAtReader } from "../card-reader/charges";
@@ -508,6 +509,10 @@ test("an owner opens a restaurant, and one further branch however often he says 
     expect(await call("verifyEmployeePin", { pin: BOOTSTRAP_PIN, branchCode })).toMatchObject({
       valid: true,
     });
+  // guests who order online read at which one
+  const west = (await openBranch(cloud.database, { ...account, name: "Café on 5th West" }))!;
+  const said = ["CAFE_ON_5TH", "HARBOUR", west].map((branch) => restaurantNameOf(cloud.database, branch));
+  expect(said).toEqual(["Café on 5th", "Café on 5th, Harbour", "Café on 5th West"]);
   const south = "Golden Dragon Restaurant South";
   const names = [south.replace("South", "North"), south, "東京", "大阪", "大阪"];
   const codes: unknown[] = [];
