@@ -3,7 +3,7 @@ import { SERVER_TIME, type Timestamp, type Transaction } from "../database/types
 
 /** What the security screen lists under "Logs". */
 export interface LogEntry {
-  type: "pin_check" | "staff_change" | "order_delete" | "order_void" | "order_put_off";
+  type: "pin_check" | "staff_change" | "order_delete" | "order_void" | "order_put_off" | "order_made_cheaper";
   approved: boolean;
   action: string;
   requestedPermissionKey: string;

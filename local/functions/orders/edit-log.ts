@@ -1,8 +1,9 @@
-import { moneyText } from "../../../src/base/money";
+import { type Cents, moneyText, toCents } from "../../../src/base/money";
 import { firstText } from "../../../src/base/text";
+import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
-import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
+import type { OrderDoc, OrderItem } from "../../../src/services/orders/rules/order-document";
 import {
   getOrderDateMs,
   getOrderScheduledMs,
@@ -18,7 +19,6 @@ import type { FunctionContext } from "../types";
 interface EditedBranch {
   transaction: Transaction;
   branch: string;
-  timeZone: string;
 }
 
 /**
@@ -27,7 +27,7 @@ interface EditedBranch {
  * time or lead time, for which the kitchen begins anew, would hide that it had begun.
  */
 export function logPutOff(
-  { transaction, branch, timeZone }: EditedBranch,
+  { transaction, branch, timeZone }: EditedBranch & { timeZone: string },
   order: OrderDoc,
   moved: OrderDoc,
   context: FunctionContext,
@@ -43,6 +43,30 @@ export function logPutOff(
   }
   return startOfCooking(moved) === startOfCooking(order) ? {} : { hadBegun: true };
 }
+
+/** Whole dishes that are taken off stay on the order as voided. Of a smaller size, or an extra that went, nothing would be left. */
+export function logCheaperDishes(
+  { transaction, branch }: EditedBranch,
+  order: OrderDoc,
+  items: readonly OrderItem[],
+  context: FunctionContext,
+): void {
+  if (!hasKitchenBegun(order, context.now())) return;
+  const before = readLines(order.items);
+  const known = new Set(before.flatMap(({ lineId, itemId }) => [lineId, itemId]).filter(Boolean));
+  // what is new on the order makes up for nothing
+  const own = readLines(items).filter(({ lineId, voidsLineId = "", itemId }) =>
+    [lineId, voidsLineId, itemId].some((name) => known.has(name)),
+  );
+  const lost = costWithVoided(before) - costWithVoided(own);
+  if (lost <= 0) return;
+  const what = "dishes changed after the kitchen had them";
+  const reason = `Order #${getDisplayNumber(order)}: ${what}, ${moneyText(lost)} less`;
+  addLogEntry(transaction, branch, entryOf("order_made_cheaper", reason, context));
+}
+
+const costWithVoided = (lines: readonly OrderLine[]): Cents =>
+  lines.reduce((sum, { unitPrice, quantity }) => sum + toCents(unitPrice * quantity), 0);
 
 function hasKitchenBegun(order: OrderDoc, now: number): boolean {
   // a merged bill has the mark of its oldest order, whatever the kitchen has made of the others

@@ -33,7 +33,7 @@ import { branchOf } from "../caller";
 import { type CallableFunction, type FunctionContext, Refusal, type Sent } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
-import { logPutOff } from "./edit-log";
+import { logCheaperDishes, logPutOff } from "./edit-log";
 import { refuseTooMany } from "./items";
 import { begunAfter, findOrder, readBranchSettings, toChanges } from "./store";
 
@@ -102,6 +102,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
     if (isLocked && isBelowPaid(order, items, taxRate)) {
       throw new Refusal("failed-precondition", PAID_EDIT.belowPaid);
     }
+    logCheaperDishes({ transaction, branch }, order, items, context);
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
     const hasVoids = items.some(({ voided }) => voided === true);
     transaction.update(

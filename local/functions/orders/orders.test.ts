@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { DAY, dateText, HOUR, readTime, startOfDay } from "../../../src/base/time";
+import { openLines, orderItemsOf, takeAway } from "../../../src/services/cart/rules/lines";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
 import { readLine } from "../../../src/services/orders/rules/items/line";
@@ -707,6 +708,32 @@ test("an order that the kitchen has begun leaves a line in the log when it is mo
     `u: Order #12 moved to ${dateText(at + DAY)}: $13.20`,
     `u: Order #13 moved to ${dateText(lunch + DAY)}: $13.20`,
     `u: Order #14 moved to ${dateText(at - DAY)}: $13.20`,
+  ]);
+});
+
+test("dishes that the kitchen had, and that cost less since, leave a line in the log", async () => {
+  const chowder = { ...soup, lineId: "chowder", itemId: "chowder", name: "Chowder", quantity: 3, price: 5 };
+  const cake = { lineId: "cake", itemId: "cake", name: "Cake", quantity: 1, totalPrice: 9 };
+  const edit = async (number: number, metadata: object, change: (line: OrderItem) => OrderItem[]) => {
+    const { orderId } = await place(26, `loc_cup_${number}`, { ...metadata, localDisplayNumber: number }, [
+      chowder,
+    ]);
+    const [line] = (stored(orderId) as OrderDoc).items!;
+    await call("updateOrderItemsInline", { orderId, items: [...change(line!), cake] }, Date.now());
+  };
+  const toCups = (line: OrderItem) => [{ ...line, basePrice: 4, totalPrice: 12 }];
+  await edit(20, {}, toCups);
+  // whoever taps − leaves a voided one behind
+  await edit(
+    21,
+    {},
+    (line) => orderItemsOf(takeAway(openLines([line], "void"), line.lineId!, 1, "void")).items,
+  );
+  await edit(22, HELD_BACK, toCups);
+  await edit(23, { scheduledFor: Date.now() + DAY }, toCups);
+  const log = database.query({ collection: "branches/MAIN/securityLogs" }).map(({ fields }) => fields.reason);
+  expect(log.filter((reason) => /#2\d: /.test(`${reason}`))).toEqual([
+    "Order #20: dishes changed after the kitchen had them, $3.00 less",
   ]);
 });
 
