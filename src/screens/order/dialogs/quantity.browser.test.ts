@@ -15,6 +15,6 @@ test("of what the order has, fewer units leave voided ones behind; more do not, 
   }
   expect(cart.lines.map(({ quantity, voided }) => [quantity, voided])).toEqual([
     [3, false],
-    [4, true],
+    [2, true],
   ]);
 });

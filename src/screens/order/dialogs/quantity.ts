@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { replaceLine, takeAway } from "../../../services/cart/rules/lines";
+import { putBack, replaceLine, takeAway } from "../../../services/cart/rules/lines";
 import { titleOf } from "../../../services/menu/rules/quick/quick-tree";
 import { readLine } from "../../../services/orders/rules/items/line";
 import { isHeldBack } from "../../../services/orders/rules/state";
@@ -28,7 +28,8 @@ export function openQuantity(): void {
   if (line && !mayChange(line)) return;
   if (line) {
     ask("Quantity:", nameInCart(line), line.quantity, (quantity) => {
-      const now = cart.lines.find(({ lineId }) => lineId === line.lineId);
+      const all = putBack(cart.lines, line.lineId, quantity);
+      const now = all.find(({ lineId }) => lineId === line.lineId);
       const isInKitchen = now?.stored?.sentToKitchen && !isHeldBack(getState().session.order ?? {});
       if (isInRegister && isInKitchen && quantity < now.quantity) {
         // the register asks there who may void, and why
@@ -41,7 +42,7 @@ export function openQuantity(): void {
       if (quantity > now.quantity && !canHaveMore(now)) return;
       // reports name as deleted what the order had; of more, typed by mistake, nothing was ordered
       const had = now.stored ? Math.min(now.quantity, readLine(now.stored).quantity) : 0;
-      const lines = replaceLine(cart.lines, { ...now, quantity: Math.max(quantity, had) });
+      const lines = replaceLine(all, { ...now, quantity: Math.max(quantity, had) });
       cart.set(quantity < had ? takeAway(lines, now.lineId, had - quantity, cart.mode) : lines);
     });
     return;

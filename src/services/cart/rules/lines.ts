@@ -118,6 +118,19 @@ export function takeAway(
   return replaceLine(lines, addUnits(voided, before)).filter((other) => other !== before);
 }
 
+/** Gives a line back what was voided of it in this cart, until it has so many units: of those the order has lost none. */
+export function putBack(lines: Lines, lineId: string, quantity: number): CartLine[] {
+  const line = lines.find((other) => other.lineId === lineId);
+  const voided = line && lines.find((other) => isVoidedNow(other) && isPartOf(other, line));
+  if (!voided || !line.stored) return [...lines];
+  // equal dishes of other lines may have been voided with it
+  const missing = Math.min(quantity, readLine(line.stored).quantity) - line.quantity;
+  if (missing <= 0) return [...lines];
+  const { taken, left } = takeUnits(voided, missing);
+  const changed = replaceLine(lines, addUnits(line, taken));
+  return left.quantity > 0 ? replaceLine(changed, left) : changed.filter((other) => other !== voided);
+}
+
 function isVoidedNow({ voided, stored }: CartLine): boolean {
   return voided && !(stored && readLine(stored).voided);
 }
