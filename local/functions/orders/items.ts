@@ -20,7 +20,10 @@ export function refuseTooMany(lines: readonly unknown[]): void {
 
 const PRICES = ["price", "basePrice", "pathPrices", "optionalPrices", "modifiersPrice", "totalPrice"];
 
-/** The lines of a request, whatever was sent. Its `price` is that of the dish alone. */
+/**
+ * The lines of a request, whatever was sent. Its `price` is that of the dish alone. By `stored` their choices are priced, and
+ * no order may keep it.
+ */
 export function readItems(sent: unknown): RequestedLine[] {
   const items = (Array.isArray(sent) ? sent : []).filter(isRecord);
   refuseTooMany(items);
@@ -28,11 +31,9 @@ export function readItems(sent: unknown): RequestedLine[] {
     for (const price of PRICES) readAmount(item[price], "price");
     for (const entry of [item.path].flat()) readAmount(recordOf(entry).price, "price");
   }
-  return readLines(items.map(({ price, ...item }) => ({ basePrice: price, ...item }))).map(
-    ({ stored, ...line }) => {
-      const lineId = stored?.lineId ? line.lineId : newLineId();
-      const unitPrice = Math.max(0, line.unitPrice);
-      return { ...line, lineId, unitPrice, isPriced: stored?.pathPrices !== undefined };
-    },
-  );
+  return readLines(items.map(({ price, ...item }) => ({ basePrice: price, ...item }))).map((line) => {
+    const lineId = line.stored?.lineId ? line.lineId : newLineId();
+    const unitPrice = Math.max(0, line.unitPrice);
+    return { ...line, lineId, unitPrice, isPriced: line.stored?.pathPrices !== undefined };
+  });
 }

@@ -236,8 +236,12 @@ test("a dish that nobody has changed is the same in the till's form and in the c
   const line = { ...readLine(tapped), customizationsModified: true };
   const localTotals = { subtotal: 9.5, tax: 0.95, total: 10.45 };
   const told = { localTotals, localTotalsPreferred: true };
-  const { orderId } = await place(8, "loc_same", told, [toCloudItem(line)]);
+  const sent = { ...toCloudItem(line), refunds: [{ total: 9.5 }] };
+  const { orderId, cloudTotal } = await place(8, "loc_same", told, [sent]);
+  // the menu asks for a dollar and a half more, and nothing for the size
+  expect(cloudTotal).toBe(12.1);
   const items = stored(orderId).items as OrderItem[];
+  expect(items[0]).not.toHaveProperty("refunds");
   expect(haveSameLines([toOrderItem(line)], items)).toBe(true);
   expect(haveSameLines([toOrderItem({ ...line, note: "hot" })], items)).toBe(false);
 });

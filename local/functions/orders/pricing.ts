@@ -25,6 +25,10 @@ export function priceOrder(
   { branch, viewId, lines, ...terms }: Unpriced,
 ): { lines: OrderLine[]; totals: StoredTotals } {
   const findPrice = openMenu(reader, branch, viewId);
-  const priced = lines.map((line) => priceLine(line, findPrice));
+  // what else was sent with a line would be stored with the order
+  const priced = lines.map((line) => {
+    const { stored, ...own } = priceLine(line, findPrice);
+    return own;
+  });
   return { lines: priced, totals: storedTotals(calculateCartTotalsFromCart(priced, terms)) };
 }
