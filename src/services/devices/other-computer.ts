@@ -1,3 +1,4 @@
+import { deleteField, serverTimestamp } from "firebase/firestore";
 import { createSignal } from "../../base/signal";
 import { messageOf, textOf } from "../../base/text";
 import { readTime, SECOND } from "../../base/time";
@@ -15,9 +16,23 @@ import { type DeviceRecord, updateDevice } from "./registry";
 
 export const chosenHere = () => ({ chosenBy: getPanelDeviceId() });
 
-/** Ends without the cloud's answer, too: then the cloud hears of it later. */
-export async function noteChosenHere({ id, branchCode }: DeviceRecord): Promise<void> {
-  await withLimit(updateDevice(id, { branchCode, ...chosenHere() }), 5 * SECOND).catch((error) =>
+/** In a device's record: when the print service of its computer first answered. */
+export const PRINT_SERVICE_ANSWERED_AT = "printServiceAnsweredAt";
+
+/**
+ * The device is on from then on: the first sign of life after a login may come minutes later, and until then its tickets would
+ * go elsewhere. Ends without the cloud's answer, too: then the cloud hears of it later.
+ */
+export async function noteChosenHere({ id, branchCode, chosenBy }: DeviceRecord): Promise<void> {
+  const isNew = chosenBy !== getPanelDeviceId();
+  const news = {
+    branchCode,
+    ...chosenHere(),
+    runtimeLastSeenAt: serverTimestamp(),
+    // a tablet that takes the place of a computer has no way to its printers
+    ...(isNew && { [PRINT_SERVICE_ANSWERED_AT]: deleteField() }),
+  };
+  await withLimit(updateDevice(id, news), 5 * SECOND).catch((error) =>
     console.warn("[DEVICE] Which computer it is now was not noted:", messageOf(error)),
   );
 }

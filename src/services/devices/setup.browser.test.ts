@@ -1,8 +1,9 @@
-import { doc, onSnapshot, setDoc } from "firebase/firestore";
+import { doc, getDocFromServer, onSnapshot, serverTimestamp, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { getDeviceSecret, getStoredDeviceId } from "./binding";
 import { checkDeviceSetup } from "./check";
+import { isSilentDevice } from "./heartbeat";
 import { getBranchDevicesForPicker } from "./registry";
 import { selectDeviceForSetup } from "./setup";
 
@@ -39,6 +40,23 @@ test("only a device that the branch has and uses is bound; until then the former
   await own.setFaults({ calls: [{ name: "generateDeviceSecret", refuse: "Unknown function" }] });
   await bind("counter");
   expect(getDeviceSecret()).not.toBe("");
+});
+
+test("a device that was logged out is on again once it is chosen, and a new computer has still to show that it can print", async () => {
+  const device = doc(own.cloud.database, `branches/${own.branch}/devices/replaced`);
+  await add("replaced", {
+    loggedOutAt: serverTimestamp(),
+    chosenBy: "a computer that has died",
+    printServiceAnsweredAt: serverTimestamp(),
+  });
+  const choose = async () => {
+    await selectDeviceForSetup({ id: "replaced", branchCode: own.branch });
+    const { printServiceAnsweredAt, ...stored } = (await getDocFromServer(device)).data()!;
+    return { isOff: isSilentDevice(stored, Date.now()), canPrint: printServiceAnsweredAt !== undefined };
+  };
+  expect(await choose()).toEqual({ isOff: false, canPrint: false });
+  await updateDoc(device, { printServiceAnsweredAt: serverTimestamp() });
+  expect(await choose(), "the same computer, after each login").toEqual({ isOff: false, canPrint: true });
 });
 
 test("a device that is gone, retired or kept from the account is set up anew, not one that could not be asked for", async () => {

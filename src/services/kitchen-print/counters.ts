@@ -6,7 +6,7 @@ import { branchCollection } from "../cloud/branch";
 import { readRecord } from "../cloud/records";
 import { getStoredDeviceId } from "../devices/binding";
 import { isSilentDevice } from "../devices/heartbeat";
-import { isOtherComputer } from "../devices/other-computer";
+import { PRINT_SERVICE_ANSWERED_AT as ANSWERED_AT, isOtherComputer } from "../devices/other-computer";
 import { type DeviceRecord, getBranchDevicesForPicker, updateDevice } from "../devices/registry";
 import { isPanelPrintSinkDevice } from "../devices/rules/device-types";
 import { getRestaurantContext } from "../identity/context";
@@ -19,9 +19,6 @@ import type { KitchenPrintV2Printer } from "./rules/printers";
 import { type Counter, gapsIn, whoPrints } from "./rules/who-prints";
 
 /** The branch's counters as the kitchen knows them: what each of them prints, and whether it is on. */
-
-/** In a device's record: when its print service first answered. */
-const ANSWERED_AT = "printServiceAnsweredAt";
 
 /** Notes that this device has a way to printers, once that is known: what is ticked nowhere goes to such a till alone. */
 export function notePrintService(): () => void {
