@@ -131,7 +131,7 @@ function tellOfOtherComputer(): void {
     takeAway();
     if (!isOtherComputer()) return;
     takeAway = showPanelWarningBanner(
-      `${describeDevice()} is another computer now: this one prints only tickets that have waited for a minute. To work as ${describeDevice()} here, log out and choose it again.`,
+      `${describeDevice()} is another computer now: this one prints only tickets that have waited for a minute. To work as ${describeDevice()} here, log out and in again.`,
       { persist: false, isLast: true },
     );
   });

@@ -159,8 +159,17 @@ export function keepReaderBinding(found: Record<string, unknown>): void {
 
 /** The device has to be set up again. Its card reader and its printer are those of the branch it was in. */
 export function clearDeviceId(): void {
-  if (getStoredDeviceId() !== "") writeText(FORMER, getStoredDeviceId());
+  noteFormerDevice();
   for (const key of [DEVICE_ID, ...OF_THE_BRANCH, BRANCH, TYPE, NAME]) remove(key);
+}
+
+/** Somebody logs out. */
+export function noteFormerDevice(): void {
+  if (getStoredDeviceId() !== "") writeText(FORMER, getStoredDeviceId());
+}
+
+export function forgetFormerDevice(): void {
+  remove(FORMER);
 }
 
 /** Whether this installation was that device last. */

@@ -11,7 +11,7 @@ import { forgetCarts } from "../cart/cart";
 import { areWritesSaved } from "../cloud/branch";
 import { getCloud } from "../cloud/client";
 import { hasUnsentWrites } from "../cloud/copy";
-import { clearDeviceId, forgetDeviceSecrets } from "../devices/binding";
+import { clearDeviceId, forgetDeviceSecrets, noteFormerDevice } from "../devices/binding";
 import { noteLoggedOut } from "../devices/heartbeat";
 import { getPageLockedDeviceType } from "../devices/rules/page-types";
 import { forgetLentDevice } from "../devices/settings-device";
@@ -101,7 +101,8 @@ export async function forgetFormerAccount(uid: string): Promise<void> {
 function forgetAccountOnDevice({ keepsDevice }: { keepsDevice: boolean }): void {
   forgetAccount();
   forgetChosenRestaurant();
-  if (!keepsDevice) clearDeviceId();
+  if (keepsDevice) noteFormerDevice();
+  else clearDeviceId();
   forgetDeviceSecrets();
   // the next restaurant's guests would pay nobody
   endPaymentTests();
