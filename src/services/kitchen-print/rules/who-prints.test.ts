@@ -68,6 +68,12 @@ test.each([
     "new",
     "dead",
   ],
+  [
+    "of a network printer any other till, where the only one that nobody has set up is off",
+    [till("front", [main]), till("new", [], off)],
+    "front",
+    "new",
+  ],
   ["the first that is on, where nobody has set any up", [till("one", [], off), till("two")], "two", "two"],
   [
     "no till that shows guests the menu by now",
@@ -163,6 +169,11 @@ test.each([
     "the till has died in which it is plugged in",
     { counters: [till("front", all, off), till("new")] },
     'front, which has been off since 7:10 PM, is to print "Bar". To print it elsewhere, plug it in there and tick it under "Device printers".',
+  ],
+  [
+    "nobody has ticked two of them, and the till is off that would print them",
+    { counters: [till("front", [main]), till("new", [], off)] },
+    'No counter prints "Bar" yet: tick it under "Device printers". new, which has been off since 7:10 PM, is to print "Bar". To print it elsewhere, plug it in there and tick it under "Device printers".',
   ],
   ["the restaurant is closed", { counters: [till("front", all, off), till("back", [], off)] }, ""],
   [

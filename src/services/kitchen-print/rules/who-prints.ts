@@ -58,9 +58,9 @@ interface Printed {
 type Station = Pick<KitchenPrintV2Printer, "id"> & Partial<KitchenPrintV2Printer>;
 
 /**
- * A printer's tickets go to the tills that were set up for it. While these are off, any other till takes the tickets of a
- * printer that is in the network. Where no till was set up for the printer, one that nobody has set up at all takes them: it
- * may just be out of its box. In both cases it is one that can print at all.
+ * A printer's tickets go to the tills that were set up for it. Where there is none, one that nobody has set up at all takes
+ * them: it may just be out of its box. While these are off, any other till takes the tickets of a printer that is in the
+ * network. In both cases it is one that can print at all.
  */
 export function whoPrints(printer: Station, counters: readonly Counter[]): Printed {
   const isSetUp = ({ bindings }: Counter) => bindings.bindings.length > 0;
@@ -76,7 +76,7 @@ export function whoPrints(printer: Station, counters: readonly Counter[]): Print
   // up without any printer comes last
   const isPrinting = (till: Counter) => isSetUp(till) && printsAny(till.bindings);
   const standIns =
-    ticked.length > 0 && isInNetwork(printer) ? [...able.filter(isPrinting), ...fresh, ...able] : [];
+    usual.length > 0 && isInNetwork(printer) ? [...able.filter(isPrinting), ...fresh, ...able] : [];
   const counter = [...usual, ...standIns].find(({ isOff }) => !isOff) ?? usual[0];
   if (!counter) return { troubles: counters.length > 0 ? [{ kind: "unprinted" }] : [] };
   const isGuess = printer.connectionType === "usb" && ticked.length === 0 && counters.some(isSetUp);
