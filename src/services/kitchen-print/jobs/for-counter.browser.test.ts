@@ -60,7 +60,8 @@ test("a tablet without a print service leaves what is ticked nowhere, and says w
   onTestFinished(() => deleteDoc(front));
   await setDoc(front, { type: "register", printServiceAnsweredAt: serverTimestamp() });
   await setDoc(doc(front, "state", "panelPrintV2"), { version: 1, bindings: [{ printerId: "bar" }] });
-  await setDoc(doc(branchCollection("devices"), "till"), { type: "register" });
+  const tablet = doc(branchCollection("devices"), "till");
+  await setDoc(tablet, { type: "register" });
   const { till, stop } = await loadTill("for any", {
     prints: "",
     status: "pending",
@@ -69,6 +70,7 @@ test("a tablet without a print service leaves what is ticked nowhere, and says w
   });
   await expect.poll(() => till.told?.sentence).toContain("No counter prints grill. Tick it");
   expect((await getDoc(till.job)).get("status")).toBe("pending");
+  expect((await getDoc(tablet)).get("printServiceAnsweredAt")).toBeUndefined();
   stop();
 });
 
