@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, onTestFinished, test } from "vitest";
+import type { Fields } from "../local/database/types";
 import { BRANCH } from "../local/demo/restaurant";
 import { dateText } from "../src/base/time";
 import { startDemo } from "./journeys";
@@ -87,6 +88,8 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
     .getByText("No answer yet. Your order may have arrived: tap again, it is not made twice.")
     .waitFor();
   await guest.reload();
+  const last = guest.getByText(/^\d+:\d\d [AP]M: Order \S+ is at the restaurant/);
+  await last.waitFor();
   await guest.getByRole("button", { name: "French Fries" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByLabel("Your name").fill("Sofia");
@@ -116,7 +119,15 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await guest.reload();
   await guest.getByText("Closed for a holiday").waitFor();
   // a phone may open the page anew at any time, and his order is still there to read
-  await guest.getByText(/^\d+:\d\d [AP]M: Order \S+ is at the restaurant/).waitFor();
+  await last.waitFor();
+  const [, number] = /#(\S+)/.exec(await last.innerText())!;
+  const isHis = ({ customerName, displayNumber }: Fields) =>
+    customerName === "Sofia" && displayNumber === number;
+  const { path } = orders.find(({ fields }) => isHis(fields))!;
+  await cloud.database.transaction((transaction) => transaction.merge(path, { status: "cancelled" }));
+  // he takes his phone out again
+  await guest.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+  await guest.getByText(`The restaurant has cancelled order #${number}.`).waitFor();
   // a date that was entered by mistake goes again, also the last one, and when Uber hears of it only the second time
   const dates = page.locator(".uber-holiday-row");
   for (let left = await dates.count(); left > 0; left--) await dates.first().getByText("Remove").click();

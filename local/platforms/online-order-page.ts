@@ -24,20 +24,41 @@ order.insertAdjacentHTML("beforebegin", '<div class="guest"><input id="name" aut
 
 // a page that is opened anew has no order any more, and its guest would make it again
 const lastAnswer = "last-answer " + new URLSearchParams(location.search).get("branch");
+const isOfThisMeal = ({ at }) => Math.abs(Date.now() - at) < 6 * 60 * 60_000;
 function showLast() {
   const { at = 0, text } = recall(lastAnswer) ?? {};
   const time = new Date(at).toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit" });
-  document.getElementById("last").textContent = Math.abs(Date.now() - at) < 6 * 60 * 60_000 ? time + ": " + text : "";
+  document.getElementById("last").textContent = isOfThisMeal({ at }) ? time + ": " + text : "";
 }
-showLast();
+
+// the restaurant may have cancelled it since, and of an order whose answer got lost nobody has told him
+async function askForLast() {
+  const last = recall(lastAnswer);
+  const orders = [...unanswered.slice().reverse(), ...(last ? [last] : [])].filter((each) => each.key && isOfThisMeal(each));
+  if (orders.length === 0) return;
+  const [key, ...before] = orders.map((each) => each.key);
+  const answer = await post("/online-order/order" + location.search, { key, before }).catch(() => ({}));
+  const isCancelled = /has cancelled/.test(answer.error);
+  // he may have ordered again meanwhile, and read of that
+  if ((!answer.number && !isCancelled) || recall(lastAnswer)?.at !== last?.at) return;
+  const { at, more } = orders.find((each) => each.key === answer.key) ?? orders[0];
+  keep(lastAnswer, { at, key: answer.key ?? key, more, text: answer.error ?? arrived({ ...answer, more }) });
+  showLast();
+}
+
 // phones keep a page for days
-document.addEventListener("visibilitychange", showLast);
+function lookAtLast() {
+  showLast();
+  if (!document.hidden) askForLast();
+}
+lookAtLast();
+document.addEventListener("visibilitychange", lookAtLast);
 
 async function sendOrder() {
   const cents = lines.reduce((sum, line) => sum + priceOf(line), 0);
   const answer = await send("/online-order/order" + location.search, { lines, cents, name: document.getElementById("name").value, phone: document.getElementById("phone").value });
   if (!answer.error) {
-    keep(lastAnswer, { at: Date.now(), text: arrived(answer) });
+    keep(lastAnswer, { at: Date.now(), key: answer.key, more: answer.more, text: arrived(answer) });
     showLast();
     return answer;
   }
@@ -63,7 +84,9 @@ const showPay = (fees) => {
 
 // the next try is for what there is now, at its prices. Answers what of the order is gone: a dish, or only a choice of it
 async function readAgain() {
-  const { menu, fees } = await readMenu().catch(() => ({}));
+  const answer = await readMenu().catch(() => ({}));
+  const { menu, fees } = answer;
+  if (answer.says) showState(answer);
   if (!menu) return [];
   showPay(fees);
   const { items } = shop;
@@ -84,20 +107,24 @@ async function readAgain() {
   return gone;
 }
 
+const state = document.getElementById("state");
+function showState({ isOpen, says, menu }) {
+  state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
+  state.className = isOpen ? "good" : "bad";
+}
+
 async function start() {
-  const state = document.getElementById("state");
   const lookAgain = () => setTimeout(start, 60_000);
   const answer = await readMenu().catch(() => {
     lookAgain();
     return { error: "The restaurant cannot be reached. Try again in a moment." };
   });
   if (answer.error) { state.textContent = answer.error; state.className = "bad"; return; }
-  const { name, isOpen, says, menu, fees } = answer;
+  const { name, isOpen, menu, fees } = answer;
   // whoever reads the menu until then can order without loading the page anew
   if (!isOpen) lookAgain();
   if (name) { document.querySelector("h1").textContent = name; document.title = name + ": order online"; }
-  state.textContent = isOpen ? says : says + (menu ? ". You can read the menu; orders are taken when we are open." : ".");
-  state.className = isOpen ? "good" : "bad";
+  showState(answer);
   if (!menu) return;
   showMenu(menu);
   aside.hidden = !isOpen;

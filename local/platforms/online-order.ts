@@ -222,6 +222,8 @@ async function order(text: string, { place, cloud, shopAt, count }: Ordering): P
   const channel = { branch: place.branch, channel: "online" };
   const made = findMade(cloud.database, channel, sent);
   if (made) return { ...answerOf(made.answer, place, cloud.database), key: made.key };
+  // a page that is opened again only asks what became of it
+  if (lines === undefined) return {};
   const { shop, known } = shopAt(place);
   const { menu, isOpen, says } = shop;
   if (!menu || !isOpen) throw new Error(`${says}. The restaurant takes no orders now.`);

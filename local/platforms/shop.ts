@@ -190,6 +190,10 @@ function keepUnanswered(orders) {
   unanswered = orders;
   keep("unanswered-orders", orders);
 }
+async function post(address, body) {
+  const response = await fetch(address, { method: "POST", body: JSON.stringify(body), signal: AbortSignal.timeout?.(20_000) });
+  return response.json();
+}
 async function send(address, order) {
   const text = JSON.stringify(order);
   const key = Array.from(crypto.getRandomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, "0")).join("");
@@ -197,9 +201,7 @@ async function send(address, order) {
   const own = recent.find((each) => each.text === text) ?? { text, key, at: Date.now() };
   keepUnanswered([...recent.filter((each) => each !== own), own]);
   const before = unanswered.slice(0, -1).map((each) => each.key);
-  const body = JSON.stringify({ ...order, key: own.key, before });
-  const response = await fetch(address, { method: "POST", body, signal: AbortSignal.timeout?.(20_000) });
-  const answer = await response.json();
+  const answer = await post(address, { ...order, key: own.key, before });
   const earlier = unanswered.find((each) => each !== own && each.key === answer.key);
   keepUnanswered([]);
   if (!earlier) return answer;
