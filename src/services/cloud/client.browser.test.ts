@@ -1,10 +1,7 @@
 import { signOut } from "firebase/auth";
 import { collection, deleteDoc, doc, getDoc, getDocs, setDoc } from "firebase/firestore";
-import { beforeAll, expect, test, vi } from "vitest";
-import { clockSlowBy, noteClockSlowBy } from "../../base/clock";
-import { DAY, HOUR } from "../../base/time";
+import { beforeAll, expect, test } from "vitest";
 import { callFunction } from "./client";
-import { followCloudTime } from "./clock";
 import { storePicture } from "./pictures";
 import { type SignedInForTest, signInForTest } from "./test-cloud";
 
@@ -44,18 +41,6 @@ test("a picture shows on every device, whatever the address under which it was s
   image.src = address.href;
   document.body.append(image);
   await expect.poll(() => image.naturalWidth).toBe(7);
-});
-
-test("until the cloud can tell it the time, a device whose date was set back goes on from its last sign-in", async () => {
-  await own.setFaults({ connection: "closed" });
-  const { now } = Date;
-  const clock = vi.spyOn(Date, "now").mockImplementation(() => now() - 3 * DAY);
-  // as at the start of a page
-  followCloudTime(own.cloud.auth);
-  await expect.poll(() => Math.round(clockSlowBy() / HOUR)).toBe(72);
-  clock.mockRestore();
-  await own.setFaults({});
-  noteClockSlowBy(0);
 });
 
 test("all screens of a device share one sign-in, and one sign-out", async () => {

@@ -25,12 +25,9 @@ async function compareClocks(user: User): Promise<void> {
   const keptUntil = Number(recordOf(recordOf(user.toJSON()).stsTokenManager).expirationTime);
   const slowBy = goodUntil - keptUntil;
   const arrivedAt = issuedAt - slowBy;
-  if (Date.now() < arrivedAt) {
-    // the clock was set back since, and only a new token knows by how much. Until there is one, the time goes on from this
-    // one's: what a till sells meanwhile would be booked on a day long past
-    noteClockSlowBy(Math.max(0, issuedAt - Date.now()));
-    await user.getIdToken(true);
-  } else if (Number.isFinite(slowBy)) noteClockSlowBy(slowBy);
+  // the clock was set back since, and only a new token knows by how much
+  if (Date.now() < arrivedAt) await user.getIdToken(true);
+  else if (Number.isFinite(slowBy)) noteClockSlowBy(slowBy);
 }
 
 /**
