@@ -40,6 +40,24 @@ test("a browser that is too old says so on every page", async () => {
   }
 });
 
+test("a page of which a file has got lost on the way loads itself anew", async () => {
+  const page = await device.newPage();
+  await page.clock.install();
+  // its own program
+  await page.route(/\/assets\/register-.*\.js/, (route) => route.abort(), { times: 1 });
+  await page.goto(`${cloud.address}/register.html`);
+  // a part that the program asks for once. The browser first fetches it ahead of time
+  let asked = 0;
+  await page.route(/\/assets\/print-jobs-.*\.js/, (route) => {
+    asked += 1;
+    return asked > 2 ? route.continue() : route.abort();
+  });
+  await logIn(page, await addRestaurant(cloud.database));
+  await expect.poll(() => asked).toBe(2);
+  await page.clock.fastForward(21_000);
+  await expect.poll(() => asked).toBeGreaterThan(2);
+});
+
 test("at the counter the console says errors only", async () => {
   const page = await device.newPage();
   const said: string[] = [];

@@ -1,13 +1,7 @@
 import { onLog } from "firebase/app";
-import { MINUTE, SECOND } from "../../../base/time";
-import { isAnyUnsaved } from "../../../ui/overlays/unsaved";
-import { whenUntouched } from "../../../ui/untouched";
 import { isDeadDatabase } from "../../cloud/rules/connection";
-import { isPageServed } from "../../platform/served";
+import { hasJustStartedAnew, startAnewOnceIdle } from "../../platform/start-anew";
 import { showPanelWarningBanner } from "./warning-banner";
-
-/** When this window last started anew by itself. */
-const STARTED_ANEW = "ps:startedAnewAt:v1";
 
 /**
  * The kit for the cloud's database gives up for good when it finds no room on the device, or when the browser has lost the
@@ -19,8 +13,7 @@ export function endDeadDatabase(): void {
     if (!isDeadDatabase(report)) return;
     onLog(null);
     removeEventListener("unhandledrejection", hearFailure);
-    const age = Date.now() - Number(sessionStorage.getItem(STARTED_ANEW));
-    if (age >= 0 && age < 10 * MINUTE) {
+    if (hasJustStartedAnew()) {
       showPanelWarningBanner(
         "This device gets no news. Restart it. If this comes back, its storage is full: contact support.",
         { persist: false },
@@ -32,24 +25,4 @@ export function endDeadDatabase(): void {
   onLog(({ message }) => hear(message), { level: "error" });
   // in Safari it reports nothing until somebody asks for a change, which can take minutes
   addEventListener("unhandledrejection", hearFailure);
-}
-
-function startAnewOnceIdle(): void {
-  whenUntouched(20 * SECOND, () => {
-    let isTouched = false;
-    void isPageServed().then((isServed) => {
-      if (!isServed || isTouched || isAnythingOpen()) return;
-      sessionStorage.setItem(STARTED_ANEW, `${Date.now()}`);
-      location.reload();
-    });
-    return () => {
-      isTouched = true;
-    };
-  });
-}
-
-/** What is closed in the shell stays loaded, and cannot be reached. */
-function isAnythingOpen(): boolean {
-  const parts = [...document.querySelectorAll("[aria-modal='true'], iframe")];
-  return isAnyUnsaved() || parts.some((part) => !part.closest("[inert]") && part.getClientRects().length > 0);
 }
