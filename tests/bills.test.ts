@@ -9,8 +9,10 @@ import { updateOrderPayment } from "../local/functions/orders/update-order-payme
 import { DAY } from "../src/base/time";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import type { OrderDoc, PlaceOrderResponse } from "../src/services/orders/rules/order-document";
+import { PRINT_SERVICE, standInForPrinting } from "./browser";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
+import { splitElsewhere } from "./shop/cloud/elsewhere";
 
 const { cloud, openNewTill, shareTill } = await startJourneys();
 const takeTill = shareTill();
@@ -198,6 +200,28 @@ test("what was paid today for an order of yesterday counts in today's profit", a
   await dialog().getByText("1 orders").waitFor();
   expect(await dialog().innerText()).toContain("$10.00");
   await page.keyboard.press("Escape");
+});
+
+test("whose order is split at another till while he pays gets the receipt of what he has paid", async () => {
+  const papers: string[] = [];
+  const print = (job: object) => {
+    papers.push(JSON.stringify(job));
+    return { success: true };
+  };
+  await standInForPrinting(page.context(), print, ["Office"]);
+  const { orderId } = await order("Eve", [dish("Soup", 1, 10), dish("Pie", 1, 15)]);
+  await card("Eve").click();
+  await action("Pay").click();
+  const payment = page.frameLocator("#paymentFrame");
+  cloud.switches.set({ calls: [{ name: "updateOrderPayment", lateMs: 1_500, times: 1 }] });
+  await payment.getByRole("button", { name: /^Cash/ }).click();
+  await payment.getByRole("dialog").getByText("CHANGE").waitFor();
+  expect(await splitElsewhere(cloud.database, restaurant.branch, orderId)).toBe(true);
+  await card("$16.20").getByText("Paid", { exact: true }).waitFor();
+  await payment.getByRole("button", { name: "Receipt" }).click();
+  await expect.poll(() => papers.join()).toContain("27.00");
+  expect(papers.join()).not.toMatch(/REPLACED|Overpaid/i);
+  await page.context().unroute(PRINT_SERVICE);
 });
 
 test("cash taken out while the cloud is silent is recorded once it answers, without a PIN on the device", async () => {

@@ -3,6 +3,7 @@ import { sendMessage } from "../../services/frames/frames";
 import { printCounterReceipt } from "../../services/kitchen-print/jobs/via-kitchen";
 import { moneyOf } from "../../services/orders/rules/money/money";
 import { paymentTypeOf } from "../../services/orders/rules/money/tenders";
+import { stateOf } from "../../services/orders/rules/state";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isOnAndroid } from "../../services/platform/android";
 import { openCashDrawerByContext } from "../../services/printing/drawer";
@@ -13,8 +14,10 @@ import { getOrder, getPayment, say } from "./state";
 
 /** The customer's receipt of the order as it is now. A printer without paper is told, and the payment stands. */
 export async function printPaidReceipt(): Promise<void> {
-  const order = getOrder();
-  if (!order) return;
+  const now = getOrder();
+  if (!now) return;
+  // another till has split or merged it while its guest paid, and he gets the receipt of what he has paid
+  const order = (stateOf(now) === "replaced" && getPayment()?.told) || now;
   const money = moneyOf(order);
   const printed = {
     ...order,

@@ -115,9 +115,12 @@ export function lessRefunds(money: OrderMoney): OrderMoney {
   };
 }
 
-/** In words, what was taken and is not owed. Empty when there is no such money. */
+/**
+ * In words, what was taken and is not owed. Empty when there is no such money, and for an order that was split or merged: its
+ * money stands on the new tickets.
+ */
 export function overText({ over, state }: OrderMoney): string {
-  if (over === 0) return "";
+  if (over === 0 || state === "replaced") return "";
   return state === "cancelled-paid"
     ? `Cancelled, ${moneyText(over)} was paid`
     : `Overpaid ${moneyText(over)}`;
