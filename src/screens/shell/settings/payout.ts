@@ -48,7 +48,8 @@ function openPayoutModal({ employee, pin, pinMark }: PinApproval): void {
     }
   };
   const startEntry = () => document.getElementById("payoutAmount")?.focus();
-  const between = () => html`<p class="ui-field-note">Tip: use a short note (e.g. “change”, “safe drop”).</p>
+  const between =
+    () => html`<p class="ui-field-note">Tip: use a short note (e.g. “safe drop”, “#3” for a guest who gets money back). Reports, Payout, lists all of them.</p>
     ${textField({
       label: "Note (optional)",
       name: "payoutNote",

@@ -1,5 +1,6 @@
 /** No screen has a button "Refund", so whoever looks for one is told where to go. */
-export const HOW_TO_REFUND = "Note cash that you give back as a Payout (the board's Settings).";
+export const HOW_TO_REFUND =
+  "Note cash that you give back as a Payout (the board's Settings), with the order's number.";
 
 /** Why an order on which money was taken refuses a change. */
 export const PAID_ORDER_MESSAGES = {
