@@ -3,7 +3,9 @@ import { page } from "vitest/browser";
 import { createOverlay } from "./overlay";
 
 const PAGE = URL.createObjectURL(
-  new Blob(["<script>onload = () => document.body.append('Menu')</script><p>"], { type: "text/html" }),
+  new Blob(["<script id=settings>onload = () => document.body.append('Menu')</script><p>"], {
+    type: "text/html",
+  }),
 );
 
 test("a screen is told once for each opening, and one that is empty or away leaves a way out", async () => {
@@ -31,13 +33,15 @@ test("a screen is told once for each opening, and one that is empty or away leav
   expect(heard).toEqual(["first", "back", "second", "third"]);
   overlay.close();
 
-  // the page came without its program
-  const empty = URL.createObjectURL(new Blob(["<!doctype html>"], { type: "text/html" }));
-  await open("nobody", empty);
-  await page.getByRole("button", { name: "Close" }).first().click();
-  expect(overlay.isOpen()).toBe(false);
-  await open("nobody", empty);
-  overlay.leave(() => heard.push("nobody"));
-  expect(overlay.isOpen()).toBe(false);
+  // the page came without its program, or a web server says in its place that it does not reach ours
+  for (const text of ["<script id=settings></script>", "<h1>502 Bad Gateway</h1>"]) {
+    const missing = URL.createObjectURL(new Blob([text], { type: "text/html" }));
+    await open("nobody", missing);
+    await page.getByRole("button", { name: "Close" }).first().click();
+    expect(overlay.isOpen()).toBe(false);
+    await open("nobody", missing);
+    overlay.leave(() => heard.push("nobody"));
+    expect(overlay.isOpen()).toBe(false);
+  }
   expect(heard).not.toContain("nobody");
 });

@@ -65,10 +65,13 @@ export function createOverlay(options: OverlayOptions): Overlay {
     one.pathname === other.pathname &&
     parameters.every((name) => one.searchParams.get(name) === other.searchParams.get(name));
   const isLoading = () => frame.src !== ended;
-  /** Where the screen is, wherever it has gone by itself. A page that lacks its program is empty. */
+  /**
+   * Where the screen is, wherever it has gone by itself. A page that lacks its program is empty, and the words of a web server
+   * that does not reach ours have no settings.
+   */
   const placeOfScreen = (): URL | undefined => {
     const page = isLoading() ? undefined : frame.contentDocument;
-    return page?.body?.childElementCount ? new URL(page.URL) : undefined;
+    return page?.querySelector("#settings") && page.body?.childElementCount ? new URL(page.URL) : undefined;
   };
   const drawHeader = () => {
     const isThere = placeOfScreen() !== undefined;
