@@ -81,6 +81,8 @@ function show(): Promise<void> {
     });
     Promise.all([others, costs, hours]).then(([paidToday, costs, view]) => {
       const draw = () => {
+        // left open over midnight, it would call yesterday today
+        if (dayKey(currentTime()) !== dayKey(now)) return close();
         const state = getTodaysState();
         if (state === "loading") return;
         // what the device has of an order knows what was not sent yet
