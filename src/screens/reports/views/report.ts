@@ -13,6 +13,7 @@ import type { ListName } from "../figures/lists";
 import type { ReportRights } from "../gate";
 import { hasWayBack, leaveReports } from "../leave";
 import { printFinancialSummary } from "../print";
+import { type Run, rangeOf } from "../run";
 import { change, redraw, type Shown, state, stopReports } from "../state";
 import { momentText, rangeText } from "../texts";
 import { expenseLines, expenses } from "./expenses";
@@ -62,12 +63,17 @@ export function reportView(rights: ReportRights, run: () => void): TemplateResul
         ${percent === undefined ? nothing : button({ id: "stopReportsBtn", label: "Stop", onTap: stopReports })}
         ${percent === undefined ? nothing : html`<output class="ui-number">${percent} %</output>`}
       </div>
-      <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}</small>` : nothing}</h2>
+      <h2>Financial Summary${shown ? html`<small>${rangeText(shown.run.days)}${asOfText(shown.run)}</small>` : nothing}</h2>
       ${button({ id: "printFinancialSummaryBtn", label: "Print Summary", sign: "printer", busy: isPrinting, onTap: print })}
     </section>
     ${failure ? notice("error", `${failure}${shown ? ` These figures are from ${momentText(shown.run.readAt)}.` : ""}`) : nothing}
     ${shown ? shown.run.missing.map((lack) => notice("warn", lack)) : nothing}
     ${shown ? figures(shown, rights, run) : html`<p class="ui-rows-note">${isRunning ? "Reading the orders…" : "No report yet. Choose the days, then Run Reports."}</p>`}`;
+}
+
+/** Reports that stay open lack what was sold since, unless their days were over. */
+function asOfText({ days, readAt }: Run): string {
+  return readAt < rangeOf(days).end ? ` as of ${momentText(readAt)}` : "";
 }
 
 function header(): TemplateResult {
