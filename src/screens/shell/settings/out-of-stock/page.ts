@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { currentTime } from "../../../../base/clock";
 import { messageOf, textOf } from "../../../../base/text";
+import { SECOND } from "../../../../base/time";
 import { readBranchSettings } from "../../../../services/cloud/branch-settings";
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { readBranchMenus, readMenusOnDevice, renamePrep } from "../../../../services/menu/branch-menus";
@@ -135,10 +136,10 @@ function say(page: Page, text: string, isError = false): void {
   page.redraw();
 }
 
-/** Also to who has closed the page at once. */
-function sayUnsaved(page: Page, text: string): void {
+/** Also to who has closed the page at once. What nobody has to do anything about goes after `ttlMs`. */
+function sayUnsaved(page: Page, text: string, ttlMs = -1): void {
   say(page, text, true);
-  if (page.isClosed) showToast(`Out of Stock: ${text}`, "error", { ttlMs: -1 });
+  if (page.isClosed) showToast(`Out of Stock: ${text}`, "error", { ttlMs });
 }
 
 function sayLoaded(page: Page, missing: readonly string[] = []): void {
@@ -165,6 +166,8 @@ async function load(page: Page): Promise<void> {
   }
 }
 
+const LATER = "This device goes by it now. The others hear of it once the connection is back.";
+
 async function save(page: Page): Promise<void> {
   const { drafts } = page.list;
   const changes = changesOf(page.list);
@@ -176,7 +179,7 @@ async function save(page: Page): Promise<void> {
     const outcome = await saveStock(changes);
     takeMarks(page);
     if (outcome === "saved") sayLoaded(page);
-    else sayUnsaved(page, "This device goes by it now. The others hear of it once the connection is back.");
+    else sayUnsaved(page, LATER, 30 * SECOND);
   } catch (error) {
     // a part of it may have been saved all the same
     takeMarks(page);
