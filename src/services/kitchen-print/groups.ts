@@ -11,6 +11,7 @@ import {
   catalogOf,
   type ExtraPrintCatalogEntry,
   type ExtraPrintGroup,
+  groupsAnywhereIn,
   groupsOf,
   withRoutes,
 } from "./rules/print-groups";
@@ -27,9 +28,11 @@ interface ExtraPrintCatalog {
   loadedAt: number;
   groups: ExtraPrintGroup[];
   itemsByGroup: Map<string, ExtraPrintCatalogEntry[]>;
+  /** With those of photo menus, whose dishes are in no list here. */
+  named: readonly string[];
 }
 
-const EMPTY: ExtraPrintCatalog = { branch: "", loadedAt: 0, groups: [], itemsByGroup: new Map() };
+const EMPTY: ExtraPrintCatalog = { branch: "", loadedAt: 0, groups: [], itemsByGroup: new Map(), named: [] };
 let catalog = EMPTY;
 
 /** Reads anew which entries go where. Fails when the menus cannot be read; what was known stays. */
@@ -43,7 +46,8 @@ export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<
   if (isWhole || (catalog.loadedAt === 0 && documents.length > 0)) {
     const itemsByGroup = catalogOf(documents);
     const loadedAt = isWhole ? currentTime() : 0;
-    catalog = { branch, loadedAt, groups: groupsOf(itemsByGroup), itemsByGroup };
+    const named = [...new Set(groupsAnywhereIn(documents.map(({ fields }) => fields)))];
+    catalog = { branch, loadedAt, groups: groupsOf(itemsByGroup), itemsByGroup, named };
   }
   if (!isWhole) throw new Error(`These menus could not be read: ${missing.join(", ")}.`);
   return catalog;
@@ -51,6 +55,9 @@ export async function refreshExtraPrintCatalog({ force = false } = {}): Promise<
 
 /** False as long as some menu has not been read: a group that seems to have no entries may have some there. */
 export const isCatalogWhole = () => catalog.loadedAt > 0;
+
+/** The groups to which something of the menus goes; nothing as long as some of it has not been read. */
+export const findNamedGroups = () => (isCatalogWhole() ? catalog.named : undefined);
 
 /** The groups of the last reading; first the entries that have none. */
 export function getDiscoveredGroups(): ExtraPrintGroup[] {

@@ -13,7 +13,7 @@ import { mayPrintJob, printerOnDevice, sanitizeBindings } from "./bindings";
 import { normalizeRouteId, type PrintJob, sanitizeTicketForPrintJob } from "./job";
 import { withoutTakenBack } from "./late-ticket";
 import { nextStep } from "./next-step";
-import { catalogOf, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
+import { catalogOf, groupsAnywhereIn, groupsOf, groupsToPrint, withRoutes } from "./print-groups";
 import {
   defaultAdvanceForExtraPrinter,
   engineProfile,
@@ -692,6 +692,8 @@ test("the menu says what goes to which group, and one entry is moved without tou
     "Fryer 1",
     "Hot Line 1",
   ]);
+  const photoMenu = { categories: [{ cards: [{ title: "Cola", extraPrinterRoutes: ["Bar Printer"] }] }] };
+  expect(groupsAnywhereIn([photoMenu])).toContain("bar_printer");
   const [entry] = groups.get("fryer")!;
   expect(withRoutes({ options }, entry!, () => [])).toEqual({
     field: "options",

@@ -2,6 +2,7 @@ import { firstText, isRecord, textOf } from "../../../base/text";
 import type { MenuDocument } from "../../menu/rules/stock/stock-list";
 import {
   GROUP_ALL_ID,
+  groupsNamedBy,
   type KitchenPrintV2Printer,
   NO_EXTRA_GROUP_ID,
   normalizeGroupId,
@@ -66,6 +67,16 @@ export function groupsOf(itemsByGroup: ReadonlyMap<string, readonly unknown[]>):
     .filter(([id]) => id !== NO_EXTRA_GROUP_ID)
     .map(([id, entries]) => ({ id, name: groupName(id), itemCount: entries.length }))
     .sort((one, other) => (one.id < other.id ? -1 : 1));
+}
+
+/** All groups that stand anywhere in a menu: the dishes of photo menus are no entries of the groups above, and print as well. */
+export function groupsAnywhereIn(part: unknown): string[] {
+  if (Array.isArray(part)) return part.flatMap(groupsAnywhereIn);
+  // times and references of the cloud are no plain records
+  if (!isRecord(part) || Object.getPrototypeOf(part) !== Object.prototype) return [];
+  const { extraPrinterRoutes: routes, ...others } = part;
+  const own = Array.isArray(routes) ? groupsNamedBy(routes.map(textOf)) : [];
+  return [...own, ...Object.values(others).flatMap(groupsAnywhereIn)];
 }
 
 /** "hot_drinks" is "Hot Drinks". */

@@ -136,6 +136,11 @@ test.each([
     { groups: ["icecream"], printers: sanitizePrinters([main, { ...grill, groupIds: ["ice_cream"] }]) },
     "",
   ],
+  [
+    "a station is new, and the menu sends nothing there",
+    { named: ["grill"] },
+    'No dish goes to "Bar" yet: tick it under "Extra Printers" in the dish\'s or its category\'s form.',
+  ],
   ["one printer makes it all", { groups: ["bar"], printers: sanitizePrinters([main]) }, ""],
   [
     "a printer was replaced by one with another name",

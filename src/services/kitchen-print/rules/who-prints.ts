@@ -227,11 +227,13 @@ export interface Kitchen {
   counters: readonly Counter[];
   /** The groups to which the menu sends something; missing where the menu was not read. */
   groups?: readonly string[];
+  /** The same with those of photo menus, once all menus were read: to a station that is not among them nothing goes. */
+  named?: readonly string[] | undefined;
   now: number;
 }
 
 /** Why the kitchen gets no tickets, or not all of them, and what to do; empty when it gets them all. */
-export function gapsIn({ printers, counters, groups = [], now }: Kitchen): string {
+export function gapsIn({ printers, counters, groups = [], named, now }: Kitchen): string {
   /** What somebody has to do at one place is one sentence, for however many printers. */
   const found = new Map<string, { trouble: Trouble; names: string[] }>();
   for (const printer of printers) {
@@ -243,10 +245,16 @@ export function gapsIn({ printers, counters, groups = [], now }: Kitchen): strin
     }
   }
   const untaken = untakenGroups(printers, groups).map((group) => `"${groupName(group)}"`);
+  const idle = named ? idleStations(printers, named).map(({ name }) => `"${name}"`) : [];
   return [
     ...[...found.values()].map(({ trouble, names }) => sentenceOf(trouble, names.join(", "), now)),
     ...(untaken.length > 0
       ? [`No printer takes what the menu sends to ${untaken.join(", ")}: tick it at one.`]
+      : []),
+    ...(idle.length > 0
+      ? [
+          `No dish goes to ${idle.join(", ")} yet: tick it under "Extra Printers" in the dish's or its category's form.`,
+        ]
       : []),
   ].join(" ");
 }
@@ -282,3 +290,12 @@ function untakenGroups(printers: readonly KitchenPrintV2Printer[], groups: reado
   const isTaken = (group: string) => taken.some((id) => id === group || id.replaceAll("_", "") === group);
   return hasStations ? groups.filter((group) => !isTaken(group)) : [];
 }
+
+/** Stations to which the menu sends nothing. One without any group was switched off so. */
+const idleStations = (printers: readonly KitchenPrintV2Printer[], named: readonly string[]) =>
+  printers.filter(
+    ({ isMain, groupIds }) =>
+      !isMain &&
+      groupIds.length > 0 &&
+      !groupIds.some((group) => group === GROUP_ALL_ID || named.includes(group)),
+  );

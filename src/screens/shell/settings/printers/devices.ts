@@ -13,6 +13,7 @@ import {
 import { getRestaurantContext } from "../../../../services/identity/context";
 import { loadBindings, saveBindings } from "../../../../services/kitchen-print/bindings";
 import { readOtherCounters, screenGap, withOwnPrinters } from "../../../../services/kitchen-print/counters";
+import { findNamedGroups } from "../../../../services/kitchen-print/groups";
 import {
   getPanelPrintViaKitchenCloudPatch,
   getPanelPrintViaKitchenSettings,
@@ -205,15 +206,16 @@ export function createDevicePrinters(redraw: () => void) {
   }
 
   /** Why the kitchen lacks tickets as all is saved by now; `groups` are those of the menu. */
-  const gaps = (groups: readonly string[] = []) => {
-    if (counters) return gapsIn({ printers: getKitchenPrinters(), counters, groups, now: currentTime() });
+  const gaps = (groups: readonly string[] = [], named?: readonly string[]) => {
+    const kitchen = { printers: getKitchenPrinters(), groups, named, now: currentTime() };
+    if (counters) return gapsIn({ ...kitchen, counters });
     return areUnread ? UNREAD : "";
   };
 
   return {
     load: () => void load(),
     gaps: (groups: readonly string[]) =>
-      [devices.length > 0 && screenGap(devices), gaps(groups)].filter(Boolean).join(" "),
+      [devices.length > 0 && screenGap(devices), gaps(groups, findNamedGroups())].filter(Boolean).join(" "),
     isChanged,
     view(): TemplateResult {
       const options = devices

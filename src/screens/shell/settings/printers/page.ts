@@ -56,6 +56,11 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
     await groupCheck.reload();
     return isRead;
   }
+  const save = async () => {
+    await routes.save();
+    // somebody may just have sent dishes to a new station
+    await refreshExtraPrintCatalog({ force: true }).then(redraw, () => {});
+  };
   const routeGroups = () => getDiscoveredGroups().filter(({ isNoExtra }) => !isNoExtra);
   const refresh = async () => {
     const isPrinters = tab === "printers";
@@ -127,7 +132,7 @@ export const printersPage: OpenSettingsPage = ({ redraw }) => {
           ${button({
             label: "Save to Cloud",
             look: "main",
-            onTap: () => void routes.save(),
+            onTap: () => void save(),
             ...(!areKitchenPrintersKnown() && { disabled: "The branch's printers could not be read yet." }),
           })}
         </div>
