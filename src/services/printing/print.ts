@@ -10,7 +10,7 @@ import type { Step } from "./rules/paper/steps";
 import { isNetworkAndroid, mayCutPaper, type PrinterConfig } from "./rules/printer-config";
 import { layOut } from "./rules/receipt/build";
 import { mayHavePrinted, type PrintResult, printFailure } from "./rules/result";
-import { sendPaper } from "./transports/send";
+import { sendPaper, withOrWithoutDriver } from "./transports/send";
 
 interface PrintOptions {
   /** Prints with the kitchen's template and item lines, whatever the profile shows. */
@@ -32,8 +32,15 @@ export async function printReceipt(
 ): Promise<PrintResult> {
   const config = printerOf(printer);
   if (!config.enabled) return printFailure("Printer disabled", config);
+  const onKitchen = typeof printer === "string" && wordOf(printer) === "kitchen";
+  const marked = {
+    ...order,
+    ...(onKitchen && { __printRouteContext: firstText(order.__printRouteContext, "kitchen") }),
+  };
   try {
-    return sendPaper(await layOutFor(order, printer, options), config, mayCutPaper(config));
+    return await withOrWithoutDriver(config, async (config) =>
+      sendPaper(await layOutFor(marked, config, options), config, mayCutPaper(config)),
+    );
   } catch (error) {
     console.error("[PRINTER] Failed to build receipt:", error);
     return printFailure("Failed to build receipt", config);
@@ -47,12 +54,10 @@ export async function layOutFor(
   options: PrintOptions = {},
 ): Promise<Step[]> {
   const config = printerOf(printer);
-  const onKitchen = typeof printer === "string" && wordOf(printer) === "kitchen";
   const forced = sanitizeRouteLanguageMode(order.__forcedRouteLanguageMode);
   const marked: PrintedOrder = {
     ...order,
     ...(forced !== "default" && { __printRouteLanguageMode: forced }),
-    ...(onKitchen && { __printRouteContext: firstText(order.__printRouteContext, "kitchen") }),
     ...(config.__kv2ReceiptLayout && { __kv2ReceiptLayout: true }),
   };
   const sorted = !options.skipKitchenSortResolve && !order.__kv2ReceiptLayout;

@@ -14,7 +14,7 @@ import {
 } from "./rules/printer-config";
 import { dateAndTime } from "./rules/receipt/order-time";
 import { type PrintResult, printFailure } from "./rules/result";
-import { sendPaper } from "./transports/send";
+import { sendPaper, withOrWithoutDriver } from "./transports/send";
 
 /** Carries the last line past the edge at which the paper is torn off. */
 const TO_TEAR_OFF = Array(6).fill("");
@@ -55,7 +55,7 @@ export async function drawerDiagnostic(config: PrinterConfig = loadPrinterConfig
     timeNow(),
     ...TO_TEAR_OFF,
   ]);
-  return sendPaper(paper, config);
+  return withOrWithoutDriver(config, (config) => sendPaper(paper, config));
 }
 
 /** A line as long as each paper is wide: those that are too long for this one break. */

@@ -13,7 +13,7 @@ import {
   isNetworkAndroid,
   type PrinterConfig,
 } from "../rules/printer-config";
-import { type PrintResult, printFailure } from "../rules/result";
+import { NO_DRIVERS, type PrintResult, printFailure } from "../rules/result";
 import { sendFromApp } from "./android";
 import { bridgeAddress, sendOverBridge } from "./bridge";
 import { makesFiles } from "./installed-printers";
@@ -36,6 +36,18 @@ export function sendPaper(
           permissions,
         ),
   );
+}
+
+/**
+ * Prints as the printer is set up. Where the print service has no drivers, the paper is laid out anew for the printer's own
+ * commands: it has other columns, and its end is cut.
+ */
+export async function withOrWithoutDriver(
+  config: PrinterConfig,
+  print: (config: PrinterConfig) => Promise<PrintResult>,
+): Promise<PrintResult> {
+  const result = await print(config);
+  return !result.success && result.error === NO_DRIVERS ? print({ ...config, outputMode: "raw" }) : result;
 }
 
 /** Sends the printer's commands as they are: the only road on which the cash drawer opens. */
