@@ -1,4 +1,7 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { access, chmod, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { RESTAURANT_PRINTERS as printers } from "../../../local/demo/printers";
 import type { Job } from "../../../local/print-service/jobs";
 import { type PrintService, startPrintService } from "../../../local/print-service/service";
@@ -6,6 +9,7 @@ import { openCashDrawerByContext } from "./drawer";
 import { printByContext, printCopies, printReceipt } from "./print";
 import { getProfile, upsertProfile } from "./profiles";
 import { setRoute, setRouteCopyCount, setRouteLanguageMode, upsertCustomRoute } from "./routes";
+import { DRAWER_JOB, ESC_POS } from "./rules/paper/escpos";
 import type { PrinterProfile } from "./rules/printer-config";
 import { testConnection } from "./test-prints";
 
@@ -18,6 +22,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -219,4 +225,50 @@ test("a kitchen ticket that finds no service goes out from the Android app itsel
   setUp("fryer", { ipAddress: "192.0.2.51", printerName: "" });
   expect(await printByContext("kitchen", order)).toMatchObject({ success: true });
   expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ host: "192.0.2.51" }));
+});
+
+/** In place of the programs by which a computer prints: they keep the job in a folder, and it waits there while "off" is. */
+const PROGRAMS = {
+  lpstat: `if [ "$1" = -a ]; then printf '%s accepting requests since Tue\\n' -x Receipts; elif [ -e off ]; then echo 'Receipts-7 ana 1024'; fi`,
+  lp: `test "$*" = '-d Receipts -o raw' && cat > job && echo 'request id is Receipts-7 (1 file(s))'`,
+  cancel: `test "$*" = Receipts-7 && mv off cancelled`,
+};
+
+test("a printer on a cable gets receipts and opens the drawer, and prints nothing when it is switched on later", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "cable-"));
+  for (const [name, program] of Object.entries(PROGRAMS)) {
+    await writeFile(join(folder, name), `#!/bin/sh\ncd '${folder}'\n${program}\n`);
+    await chmod(join(folder, name), 0o755);
+  }
+  vi.stubEnv("PATH", folder + delimiter + process.env.PATH);
+  const real = await startPrintService({ isOwnOrigin: () => false, ports: [0] });
+  onTestFinished(async () => {
+    await real.close();
+    await rm(folder, { recursive: true });
+  });
+  const proxyUrl = `http://127.0.0.1:${real.ports[0]}`;
+  const installed = await fetch(`${proxyUrl}/printers`);
+  expect(await installed.json()).toEqual({ printers: ["Receipts"] });
+
+  // as Printer Setup has it, and the computer has no drivers
+  const printer = { connectionType: "usb", outputMode: "gdi", proxyUrl } as const;
+  setUp("panel", { ...printer, printerName: "Receipts", content: { ...bare, showItemPrices: true } });
+  expect(await printByContext("panel", order)).toMatchObject({ success: true });
+  const job = () => readFile(join(folder, "job"), "latin1");
+  expect(await job()).toContain(`2 Cola${" ".repeat(37)}$5.00\n`);
+  expect(await job()).toContain(ESC_POS.CUT_PARTIAL);
+  expect(await openCashDrawerByContext()).toMatchObject({ success: true });
+  expect(await job()).toBe(DRAWER_JOB);
+
+  await writeFile(join(folder, "off"), "");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  const passing = setInterval(() => vi.advanceTimersByTime(250), 10);
+  onTestFinished(() => clearInterval(passing));
+  expect(await printByContext("panel", order)).toMatchObject({ error: "Proxy timeout" });
+  await access(join(folder, "cancelled"));
+  // it would be an option of that program
+  setUp("panel", { ...printer, printerName: "-x" });
+  expect(await printByContext("panel", order)).toMatchObject({
+    error: expect.stringContaining("No printer"),
+  });
 });
