@@ -31,6 +31,8 @@ async function start(dataDir: string, ...options: string[]) {
     address: find(/runs at (\S+)/),
     email: find(/sign in: +([^,]+)/),
     password: find(/password ([^,\s]+)/),
+    // none while another Corvanta of this machine holds its ports
+    tickets: find(/printed tickets: +(\S+)/),
     async end() {
       program.kill("SIGINT");
       expect(await once(program, "exit")).toEqual([0, null]);
@@ -72,6 +74,8 @@ test("a restaurant of one's own comes without the demo, and its password is prin
   const own = ["--restaurant", "Blue Door Cafe", "ana@bluedoor.example"];
   const first = await start(dataDir, ...own);
   expect(first.said).not.toContain("@corvanta.test");
+  // they would take its tickets, and nothing would come out
+  if (first.tickets) expect(await (await fetch(first.tickets)).text()).not.toContain("Counter Receipt");
   await first.end();
 
   const { said, address, email, end } = await start(dataDir, ...own);
