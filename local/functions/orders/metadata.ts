@@ -1,5 +1,6 @@
 import { parseMoney } from "../../../src/base/money";
 import { isRecord, recordOf, textOf } from "../../../src/base/text";
+import { isOrderType } from "../../../src/services/orders/rules/customer-info";
 import { readDiscountType } from "../../../src/services/orders/rules/discount";
 import { passingFields } from "../../../src/services/orders/rules/metadata";
 import type {
@@ -7,14 +8,12 @@ import type {
   OrderDiscount,
   OrderMetadata,
   OrderTotals,
-  OrderType,
   SentMode,
 } from "../../../src/services/orders/rules/order-document";
 import { normalizePhone } from "../../../src/services/orders/rules/phones";
 import { readAmount } from "./amounts";
 import { readId } from "./store";
 
-const ORDER_TYPES: OrderType[] = ["walkin", "pickup", "delivery", "online", "kiosk"];
 const SENT_MODES: SentMode[] = ["kitchen", "checkout", "back"];
 
 /** What a screen says about its order. Anything unreadable counts as not said. */
@@ -24,7 +23,7 @@ export function readMetadata(sent: unknown): OrderMetadata & { viewId: string; t
   const number = (name: keyof OrderMetadata) => parseMoney(given[name]);
   const phone = text("customerPhone");
   const guest = {
-    orderType: ORDER_TYPES.find((type) => type === given.orderType) ?? "walkin",
+    orderType: isOrderType(given.orderType) ? given.orderType : "walkin",
     customerName: text("customerName"),
     customerPhone: phone,
     // customers are found by it, also those of screens that do not send it

@@ -70,6 +70,6 @@ async function cancel({ representative }: Group): Promise<void> {
     await deleteOrderGroup(order.id, representative);
   } else if (!withdrawOrder(order)) {
     keepOrder(order);
-    queueVoid(order, representative);
+    queueVoid({ order, seen: representative });
   }
 }

@@ -2,6 +2,7 @@ import { currentTime } from "../../base/clock";
 import { type Cents, fromCents } from "../../base/money";
 import { firstText, textOf } from "../../base/text";
 import { dayKey, readTime } from "../../base/time";
+import { isOrderType, ORDER_TYPES } from "../../services/orders/rules/customer-info";
 import { type MoneyState, moneyOf, overText } from "../../services/orders/rules/money/money";
 import { TENDERS } from "../../services/orders/rules/money/tenders";
 import { getOrderDateMs, getOrderScheduledMs, type OrderRow } from "../../services/orders/rules/order-row";
@@ -12,16 +13,11 @@ import { priceText } from "../../services/printing/rules/text";
 /** "$12.50", "$-3.00" */
 export const formatCurrency = (cents: Cents): string => priceText(fromCents(cents));
 
-const TYPES: Record<string, string> = {
-  kiosk: "Kiosk",
-  pickup: "Pick-up",
-  delivery: "Delivery",
-  online: "Online",
-};
-
 export function getOrderTypeDisplay(order: OrderRow): string {
   if (order.isRefundDisplayOnly) return "Refund";
-  return TYPES[firstText(order.orderType, order.type)] ?? "Walk-in";
+  const type = firstText(order.orderType, order.type);
+  if (type === "pickup") return "Pick-up";
+  return ORDER_TYPES[isOrderType(type) ? type : "walkin"].word;
 }
 
 const WAYS: Partial<Record<string, { word: string }>> = { ...TENDERS, mixed: { word: "Cash and card" } };

@@ -15,12 +15,20 @@ import { getDisplayNumber } from "./rules/numbers";
 import type { CloudOrderId } from "./rules/order-document";
 import { type OrderRow, orderIdOf } from "./rules/order-row";
 
+interface VoidedOrder {
+  /** As the device has it now. */
+  order: OrderRow;
+  /** As it was for whoever voids it: with more dishes or money on it by then, the cloud leaves it as it is. */
+  seen: OrderRow;
+  /** Without an employee's, the account answers for it, and no money may have been taken. */
+  approval?: PinApproval;
+}
+
 /**
  * Cancels an order. It shows as voided from now on, through reloads too, and the cloud follows as soon as it has the order and
- * can be reached, unless dishes or money came to what was `seen` of it. Without an employee's approval the account answers
- * for it, and no money may have been taken. Fails when the device could not store it.
+ * can be reached. Fails when the device could not store it.
  */
-export function queueVoid(order: OrderRow, seen: OrderRow, approval?: PinApproval): void {
+export function queueVoid({ order, seen, approval }: VoidedOrder): void {
   const orderId = orderIdOf(order);
   const employeeId = textOf(getCloud().auth.currentUser?.email) || getRestaurantContext().uid;
   const by = approval
@@ -54,21 +62,14 @@ export function deleteOrderGroup(orderId: string, seen: OrderRow): Promise<unkno
 export const getVoidOutbox = () => startOutbox(QUEUES.voids, sendVoid);
 
 async function sendVoid(task: TaskOf<typeof QUEUES.voids>): Promise<unknown> {
-  const { employeeId, employeeName, approverId, pinMark, seen, seenPaidCents, ...order } = task.payload;
+  // all else was said with the void, and goes on to the cloud
+  const { orderId: id, clientOrderId, cloudOrderId, orderNumber, timeoutMs, ...said } = task.payload;
   // whoever voided it saw the order with these changes. One that the cloud has turned down holds nothing up
   if (tasksOfOrder(QUEUES.orderEdits, orderNamesOf(task)).some(({ refusals }) => refusals === 0)) {
     throw new NotYetError("A change of the order has not reached the cloud yet.");
   }
-  const orderId = await resolveCloudOrderId(order as OrderRow, { waitMs: 0 });
+  const orderId = await resolveCloudOrderId({ id, clientOrderId } as OrderRow, { waitMs: 0 });
   if (!orderId) throw new NotYetError("The order has not reached the cloud yet.");
-  const approval = approverId && pinMark ? { approverId, pinMark, seenPaidCents } : {};
-  const by = { employeeId: textOf(employeeId), employeeName: textOf(employeeName), ...approval };
-  return callFunction("setNoShow", {
-    orderId,
-    noshow: true,
-    reason: "no-show",
-    ...by,
-    ...(seen && { seen }),
-    noshowAt: readTime(task.createdAt),
-  });
+  const noshowAt = readTime(task.createdAt);
+  return callFunction("setNoShow", { orderId, noshow: true, reason: "no-show", noshowAt, ...said });
 }

@@ -116,7 +116,11 @@ export function patchTask<Of extends Queue>(
   const changed = { ...left, payload: { ...task.payload, ...patch } };
   const stored = keepTask(queue, changed);
   if (task.isRefused && stored === "stored") {
-    announce("zel:outbox", { outboxKey: queue, event: "task_enqueued", task: changed as TaskOf });
+    announce("zel:outbox", {
+      outboxKey: queue,
+      event: "task_enqueued",
+      task: changed as OutboxTask as TaskOf,
+    });
   }
   return stored;
 }

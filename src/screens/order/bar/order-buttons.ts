@@ -96,7 +96,7 @@ function toolButton() {
 function customerButton() {
   const { guest } = getState();
   const { orderType, name, phone } = guest;
-  const set = name || phone || (orderType === "walkin" ? "" : ORDER_TYPES[orderType]);
+  const set = name || phone || (orderType === "walkin" ? "" : ORDER_TYPES[orderType].word);
   const isMissing = findMissingGuestInfo() !== undefined;
   return barButton({
     id: "customerBtn",

@@ -56,7 +56,7 @@ function scrollRows(by: number): void {
 function facts() {
   const { guest } = getState();
   const readyAt = getReadyAt();
-  const type = ORDER_TYPES[guest.orderType];
+  const type = ORDER_TYPES[guest.orderType].word;
   const name = guest.name || guest.phone;
   return html`<div class="cart-facts">
     <button type="button" title="Customer" @click=${openCustomer}>

@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import {
   type CustomerInfo,
+  type GuestText,
   guestTexts,
   ORDER_TYPES,
   validateCustomerOrderInfo,
@@ -34,6 +35,7 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
     error = "";
     modal.redraw();
   };
+  const needs = (text: GuestText) => ORDER_TYPES[info.orderType].needs.includes(text);
   const close = (isSaved: boolean) => {
     modal.close();
     answer(isSaved);
@@ -70,7 +72,7 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
             label: "Name",
             placeholder: "Customer name",
             value: info.name,
-            mark: markOf(info.orderType === "delivery"),
+            mark: markOf(needs("name")),
             onInput: (name) => set({ name }),
           })}
           ${textField({
@@ -83,7 +85,7 @@ function ask(usualType: OrderType, answer: (isSaved: boolean) => void): void {
             onInput: (phone) => set({ phone }),
           })}
           ${
-            info.orderType === "delivery"
+            needs("deliveryAddress")
               ? textArea({
                   name: "customerAddressInput",
                   label: "Address",
@@ -115,5 +117,5 @@ function tile(type: OrderType, chosen: OrderType, onChoose: (type: OrderType) =>
     data-order-type=${type}
     aria-pressed=${isChosen ? "true" : "false"}
     @click=${() => onChoose(type)}
-  >${ORDER_TYPES[type]}</button>`;
+  >${ORDER_TYPES[type].word}</button>`;
 }

@@ -129,18 +129,19 @@ function heading(key: ColumnKey, onTap: () => void): TemplateResult {
 const lookOf = (key: ColumnKey) => `orders-${key} ${CELLS[key].look ?? ""}`;
 
 /**
- * By their number, a template for a row of these columns. One for each cell would be plainer, but then a tap on a column takes
+ * By their names, a template for a row of these columns. One for each cell would be plainer, but then a tap on a column takes
  * longer than a frame.
  */
-const templates = new Map<number, TemplateStringsArray>();
+const templates = new Map<string, TemplateStringsArray>();
 
 function templateOf(columns: readonly ColumnKey[]): TemplateStringsArray {
-  const known = templates.get(columns.length);
+  const names = columns.join();
+  const known = templates.get(names);
   if (known) return known;
   const cells = columns.map((key) => `<td role="cell" class="${lookOf(key)}">`);
   const parts = [`<tr role="row">${cells[0]}`, ...cells.slice(1).map((cell) => `</td>${cell}`), "</td></tr>"];
   const made = Object.assign(parts, { raw: parts });
-  templates.set(columns.length, made);
+  templates.set(names, made);
   return made;
 }
 

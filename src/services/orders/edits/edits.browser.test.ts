@@ -189,7 +189,7 @@ test("a change and a void that have waited for the network keep the time at whic
   ];
   const edit = { clientOrderId: "changed", startItems: [soup, tea], items: [soup, tea, cake] };
   queueEdit({ ...edit, orderId: "changed" as CloudOrderId, editedReason: "", editedSource: "" });
-  queueVoid({ id: "gone at night" }, { id: "gone at night", items: [soup, tea] });
+  queueVoid({ order: { id: "gone at night" }, seen: { id: "gone at night", items: [soup, tea] } });
   for (const clock of clocks) clock.mockRestore();
   await getEditOutbox().flush();
   await getVoidOutbox().flush();
@@ -208,7 +208,7 @@ test.each([
   const edit = { startItems: [soup, tea], items: [soup, tea, cake], editedReason: "", editedSource: "" };
   queueEdit({ orderId: id as CloudOrderId, ...edit });
   await getEditOutbox().flush();
-  queueVoid(row, { ...row, items: edit.items });
+  queueVoid({ order: row, seen: { ...row, items: edit.items } });
   await getVoidOutbox().flush();
   await expect.poll(() => read(id), { timeout: 5_000 }).toMatchObject({ noshow: true });
   expect((await read(id)).items).toHaveLength(dishes);

@@ -16,13 +16,25 @@ export const WALK_IN: CustomerInfo = { orderType: "walkin", name: "", phone: "",
 /** All that was said of the guest, beside the way in which he gets his order. */
 export const guestTexts = ({ orderType, ...texts }: CustomerInfo): string[] => Object.values(texts);
 
-export const ORDER_TYPES = {
-  walkin: "Walk-in",
-  pickup: "Pickup",
-  delivery: "Delivery",
-  online: "Online",
-  kiosk: "Kiosk",
-} satisfies Record<OrderType, string>;
+export type GuestText = Exclude<keyof CustomerInfo, "orderType">;
+
+/** What screens call each, and what has to be known of the guest before the order can be taken. */
+export const ORDER_TYPES: Record<OrderType, { word: string; needs: readonly GuestText[] }> = {
+  walkin: { word: "Walk-in", needs: [] },
+  pickup: { word: "Pickup", needs: ["phone"] },
+  delivery: { word: "Delivery", needs: ["name", "phone", "deliveryAddress"] },
+  online: { word: "Online", needs: [] },
+  kiosk: { word: "Kiosk", needs: [] },
+};
+
+const GUEST_TEXTS: Record<GuestText, string> = {
+  name: "customer name",
+  phone: "phone number",
+  deliveryAddress: "address",
+};
+
+export const isOrderType = (word: unknown): word is OrderType =>
+  typeof word === "string" && Object.hasOwn(ORDER_TYPES, word);
 
 /** As other programs and older screens spell it. */
 const SPELLINGS: Record<string, OrderType> = {
@@ -33,7 +45,7 @@ const SPELLINGS: Record<string, OrderType> = {
 
 function normalizeOrderType(type: unknown): OrderType {
   const word = wordOf(type);
-  if (Object.hasOwn(ORDER_TYPES, word)) return word as OrderType;
+  if (isOrderType(word)) return word;
   return Object.hasOwn(SPELLINGS, word) ? SPELLINGS[word]! : "walkin";
 }
 
@@ -65,15 +77,8 @@ export function customerFields({
 }
 
 /** What has to be known before the order can be taken; nothing when that is all there. */
-export function validateCustomerOrderInfo({
-  orderType,
-  name,
-  phone,
-  deliveryAddress,
-}: CustomerInfo): string | undefined {
-  if (orderType === "pickup" && textOf(phone) === "") return "Pickup requires phone number.";
-  if (orderType !== "delivery") return undefined;
-  if (textOf(name) === "") return "Delivery requires customer name.";
-  if (textOf(phone) === "") return "Delivery requires phone number.";
-  return textOf(deliveryAddress) === "" ? "Delivery requires address." : undefined;
+export function validateCustomerOrderInfo(guest: CustomerInfo): string | undefined {
+  const { word, needs } = ORDER_TYPES[guest.orderType];
+  const missing = needs.find((text) => textOf(guest[text]) === "");
+  return missing && `${word} requires ${GUEST_TEXTS[missing]}.`;
 }

@@ -118,11 +118,9 @@ export interface TotalsWork extends Work {
 /** Cash that left the drawer, and who took it. Its PIN is never stored. */
 export interface PayoutWork extends Work, Omit<RequestOf<"createPayout">, "employeePin"> {}
 
+/** What the cloud is told, but for what is known or the same whenever it is sent. */
 interface VoidWork
   extends WorkOnOrder,
-    Pick<
-      RequestOf<"setNoShow">,
-      "employeeId" | "employeeName" | "approverId" | "pinMark" | "seen" | "seenPaidCents"
-    > {}
+    Omit<RequestOf<"setNoShow">, "orderId" | "noshow" | "reason" | "noshowAt"> {}
 
 interface ApprovalWork extends Work, Omit<PinApprovalReport, "approvalId" | "agoMs"> {}

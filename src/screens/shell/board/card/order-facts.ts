@@ -1,5 +1,6 @@
 import { type Cents, centsOf } from "../../../../base/money";
 import { firstText, wordOf } from "../../../../base/text";
+import { isOrderType } from "../../../../services/orders/rules/customer-info";
 import { isEmptied, isGivenAway, moneyOf, overText } from "../../../../services/orders/rules/money/money";
 import { PAID_FIELDS } from "../../../../services/orders/rules/money/tenders";
 import {
@@ -66,8 +67,8 @@ function typeText(order: OrderRow): string {
   if (`${sourceOf(order)} ${type}`.includes("doordash")) return "doordash";
   if (type.includes("pick")) return "pickup";
   if (type.includes("deliv")) return "delivery";
-  // also when the counter has sent it on
-  if (type === "kiosk") return type;
+  // a kiosk's also when the counter has sent it on; for the other two it counts where the order came from
+  if (isOrderType(type) && type !== "walkin" && type !== "online") return type;
   return ORIGIN_TYPES[originOf(order) ?? "counter"];
 }
 

@@ -33,7 +33,7 @@ export async function voidOrder(selected: TodayOrderRow): Promise<void> {
   else if (withdrawOrder(order, deselect)) showToast("Order removed.", "success", { ttlMs: 2_200 });
   else {
     keepOrder(order);
-    queueVoid(order, selected, approval);
+    queueVoid({ order, seen: selected, approval });
     const paid = overText(moneyOf(findOrder({ orderId: order.id }) ?? order));
     deselect(order);
     if (paid) showPanelFriendlyMessage(`${paid}. ${HOW_TO_REFUND}`);
