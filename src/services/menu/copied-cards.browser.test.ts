@@ -51,6 +51,9 @@ test.each([
   const text = shared;
   shared = "";
   expect(await readCopiedCards()).toEqual(whole);
+  logInAs("somebody else");
+  expect(await readCopiedCards()).toBeUndefined();
+  logInAs("owner");
   shared = text;
   await forgetCopiedCards();
   expect(Object.keys(localStorage).filter((key) => /clipboard/i.test(key))).toEqual([]);

@@ -14,7 +14,7 @@ import {
 
 /**
  * Cards that somebody has copied in the menu editor, for every window of this device, and by the machine's clipboard for
- * others. They go with the account.
+ * others. They stay when he logs out, to be pasted in another branch of his.
  */
 
 const KEY = "cardClipboard";
@@ -44,6 +44,17 @@ function parse(text: string | undefined): unknown {
   }
 }
 
+/** Only the account that has copied them can paste them, also after it has moved to another branch. */
+function isForeign(record: unknown): boolean {
+  const account = textOf(recordOf(recordOf(record)._meta).account);
+  return account !== "" && account !== findRestaurantContext()?.uid;
+}
+
+function readOwn(): unknown {
+  const stored = parse(readText(KEY));
+  return isForeign(stored) ? null : stored;
+}
+
 /** In whichever window of this device somebody has copied or pasted. */
 export const copiedCardsChanged = createSignal();
 
@@ -56,7 +67,7 @@ onStoreChange(KEY, () => {
 /** How many cards there are to paste. */
 export function countCopiedCards(): number {
   if (count === undefined) {
-    const stored = parse(readText(KEY));
+    const stored = readOwn();
     const elsewhere = (recordOf(stored) as Elsewhere)._cardsInRecords;
     count = elsewhere ?? readCopyRecord(stored, Date.now())?.cards.length ?? 0;
   }
@@ -83,7 +94,7 @@ const dropLarge = () => withRecords((records) => records.remove([LARGE]));
 /** The newest copy of this device or of the machine's clipboard. */
 export async function readCopiedCards(): Promise<CardCopy | undefined> {
   const now = Date.now();
-  const stored = parse(readText(KEY));
+  const stored = readOwn();
   let own = readCopyRecord(stored, now);
   if ((recordOf(stored) as Elsewhere)._cardsInRecords !== undefined) {
     const large = await withRecords((records) => records.read(LARGE));
@@ -97,16 +108,13 @@ export async function readCopiedCards(): Promise<CardCopy | undefined> {
   return hasOwn ? own : undefined;
 }
 
-/** Only the account that has copied them can paste them, also after it has moved to another branch. */
 async function readShared(now: number, hasOwn: boolean): Promise<CardCopy | undefined> {
   const text = await readClipboard({ mayAsk: !hasOwn });
   const record = text.includes(COPY_MARK) ? recordOf(parse(text)) : {};
-  const account = textOf(recordOf(record._meta).account);
-  const isForeign = account !== "" && account !== findRestaurantContext()?.uid;
   // one from a clock that runs ahead would hide every later copy
   const isAhead = hasOwn && Number(record._ts) > now;
   const copy =
-    record._marker === COPY_MARK && !isForeign && !isAhead ? readCopyRecord(record, now) : undefined;
+    record._marker === COPY_MARK && !isForeign(record) && !isAhead ? readCopyRecord(record, now) : undefined;
   return copy && copy.cards.length > 0 ? copy : undefined;
 }
 
@@ -120,7 +128,7 @@ export async function clearPastedCards({ copiedAt }: CardCopy): Promise<void> {
   await dropLarge().catch((error) => console.warn("[CLIPBOARD] The large copy stays for now:", error));
 }
 
-/** With the account. */
+/** With an account that somebody else's has replaced. */
 export async function forgetCopiedCards(): Promise<void> {
   if (readText(KEY) === undefined) return;
   remove(KEY);

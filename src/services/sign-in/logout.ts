@@ -71,8 +71,7 @@ export async function handleLogout({ keepsDevice = false } = {}): Promise<void> 
     forgetAccountOnDevice({ keepsDevice });
     // also where the cloud has only been slow to say that it has all: a later start finds nothing that waits
     writeText(COPY_LEFT, BY_LOGOUT);
-    const copies = [forgetCopiedCards(), isSaved && forgetDatabaseCopy()];
-    await Promise.allSettled([forgetTodayOrders(), forgetLedger(), ...copies]);
+    await Promise.allSettled([forgetTodayOrders(), forgetLedger(), isSaved && forgetDatabaseCopy()]);
     startPageAnew();
   } catch (error) {
     isLeaving = false;
