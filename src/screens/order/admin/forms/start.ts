@@ -4,7 +4,7 @@ import { pause } from "../../../../base/pause";
 import { isCardView } from "../../../../services/menu/place";
 import type { QuickLevel } from "../../../../services/menu/rules/menu-types";
 import { rankOf } from "../../../../services/menu/rules/quick/quick-levels";
-import { titleOf } from "../../../../services/menu/rules/quick/quick-tree";
+import { levelsOf, titleOf } from "../../../../services/menu/rules/quick/quick-tree";
 import type { Area } from "../../layout/geometry";
 import { areaTools } from "../../menu/tools";
 import { getQuickMenu } from "../../quick/menu";
@@ -42,6 +42,10 @@ function firstStep(level: QuickLevel): string | undefined {
     return `Tap here to add a dish to ${titleOf(category)}.`;
   if (level !== "level2" || !dish || isCardView(getState().viewId)) return undefined;
   // whoever has made one knows how
-  const isFirst = [...menu.below.keys()].every((id) => rankOf(menu.items.get(id)?.level) <= 0);
-  return isFirst ? `Tap here to add a size to ${titleOf(dish)}. Its extras are a Customization.` : undefined;
+  const isFirst = [...menu.items.values()].every((item) => rankOf(item.level) <= rankOf("level1"));
+  // it would lie over the dish's extras
+  const isFree = levelsOf(menu, [category.id, dish.id]).every(({ groups }) => groups.length === 0);
+  return isFirst && isFree
+    ? `Tap here to add a size to ${titleOf(dish)}. Its extras are a Customization.`
+    : undefined;
 }

@@ -124,10 +124,11 @@ test.each([
   [
     "a receipt: options with counts and prices, a part payment, an unpaid add-on ticket",
     { ...delivery, localDisplayNumber: "12" },
-    profile("customer"),
+    profile("customer", { restaurantAddress: "12 Pier Road\nPort" }),
     `
 Harbour Grill
-12 Pier Road, Port
+12 Pier Road
+Port
 Tel: 555 0123
 ================================================
 01/18/2026    03:07 PM

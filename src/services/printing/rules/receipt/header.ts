@@ -77,7 +77,10 @@ function writeRestaurant(sheet: Sheet): void {
   if (content.showRestaurantName) {
     sectionLine(sheet, "showRestaurantName", textOf(restaurantName) || "Restaurant", "center");
   }
-  if (showAddress) sectionLine(sheet, "showRestaurantAddress", address, "center");
+  if (showAddress) {
+    for (const text of address.split("\n"))
+      sectionLine(sheet, "showRestaurantAddress", text.trim(), "center");
+  }
   if (showPhone) sectionLine(sheet, "showRestaurantPhone", `Tel: ${phone}`, "center");
   if (content.showRestaurantName || showAddress || showPhone) rule(sheet, "=");
 }
