@@ -78,7 +78,7 @@ test("a station that no till prints keeps no other one waiting, and an order for
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
   const job = doc(branchCollection("printJobs"), "now_kitchen_1");
   await setDoc(job, { status: "done" }, { merge: true });
-  await expect.poll(() => state.jobs.map(({ status }) => status)).toContain("done");
+  await expect.poll(() => state.jobs.find(({ id }) => id === job.id)?.status).toBe("done");
   await deleteDoc(job);
   await order("later", 0);
   await expect
