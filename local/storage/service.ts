@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from "node:crypto";
-import { mkdirSync } from "node:fs";
+import { createReadStream, mkdirSync } from "node:fs";
 import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
 import { textOf } from "../../src/base/text";
 import { mayUpload } from "../access/rules";
 import type { Tokens } from "../auth/tokens";
@@ -77,12 +78,16 @@ export function storageService(folder: string, tokens: Tokens): Service {
     }
     response.writeHead(200, {
       "content-type": object.contentType,
+      "content-length": object.size,
       "cache-control": "public, max-age=31536000, immutable",
       "x-content-type-options": "nosniff",
       // a drawing may hold a script, which must not run as one of our pages
       "content-security-policy": "default-src 'none'; style-src 'unsafe-inline'; sandbox",
     });
-    response.end(await readFile(fileOf(object.name)));
+    // never whole: many who ask at the same time and read no answer would have as many copies in memory
+    await pipeline(createReadStream(fileOf(object.name)), response).catch((error) => {
+      if (error.code !== "ERR_STREAM_PREMATURE_CLOSE") throw error;
+    });
   }
 
   return {
