@@ -187,7 +187,7 @@ function listen(
     server.once("error", (error: NodeJS.ErrnoException) => {
       const isTaken = error.code === "EADDRINUSE";
       const reason = isTaken
-        ? "is taken by another program, so the print service does not run there. Close that program (perhaps another Corvanta) and start again to see printed tickets."
+        ? "is taken by another program, so the print service does not run there. Close that program (perhaps another Corvanta) and start again, or this computer does not print."
         : `cannot be opened, so the print service does not run there: ${error.message}`;
       console.warn(`Port ${port} ${reason}`);
       resolve(undefined);
