@@ -137,7 +137,7 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
       case "POST /from-app":
         return print(request, response, readAppJob);
       case "GET /printers":
-        return sendJson(response, 200, { printers: await installed() });
+        return sendJson(response, 200, { printers: await installed(), ...(!isDemo && { drivers: false }) });
       case "GET /health":
         return sendJson(response, 200, { ok: true, service: "ZelPrinterService" });
       case "GET /jobs":

@@ -101,13 +101,13 @@ async function setUp(branch: string): Promise<boolean> {
 
 const PRINTER = { enabled: true, template: "receipt", proxyUrl: PRINT_SERVICE_ADDRESS } as const;
 
-/** The receipt printer that is installed on this computer, as its driver prints. */
+/** The receipt printer that is installed on this computer. */
 export async function findInstalledPrinter() {
   const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);
-  const printerName = installed.ok ? chooseReceiptPrinter(installed.printers) : undefined;
-  return printerName
-    ? ({ ...PRINTER, connectionType: "usb", outputMode: "gdi", printerName } as const)
-    : undefined;
+  if (!installed.ok) return undefined;
+  const printerName = chooseReceiptPrinter(installed.printers);
+  const { outputMode } = installed;
+  return printerName ? ({ ...PRINTER, connectionType: "usb", outputMode, printerName } as const) : undefined;
 }
 
 /** The one that sounds like a receipt printer, else the first. None of those that only make files. */

@@ -248,7 +248,7 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   });
   const proxyUrl = `http://127.0.0.1:${real.ports[0]}`;
   const installed = await fetch(`${proxyUrl}/printers`);
-  expect(await installed.json()).toEqual({ printers: ["Receipts"] });
+  expect(await installed.json()).toEqual({ printers: ["Receipts"], drivers: false });
 
   // as Printer Setup has it, and the computer has no drivers
   const printer = { connectionType: "usb", outputMode: "gdi", proxyUrl } as const;

@@ -8,7 +8,9 @@ export function makesFiles(printerName: string): boolean {
   return /pdf|xps|onenote|fax|microsoft print|document writer/i.test(printerName);
 }
 
-export type InstalledPrinters = { ok: true; printers: string[] } | { ok: false; error: string };
+export type InstalledPrinters =
+  /** The mode is the one in which the service prints on them: through their drivers, if it has any. */
+  { ok: true; printers: string[]; outputMode: "gdi" | "raw" } | { ok: false; error: string };
 
 /** The printers of the counter's own computer, as its print service knows them. */
 export async function readInstalledPrinters(
@@ -20,7 +22,8 @@ export async function readInstalledPrinters(
     const answer = recordOf(await response.json());
     if (!response.ok || answer.success === false) return { ok: false, error: textOf(answer.error) };
     const names = Array.isArray(answer.printers) ? answer.printers : [];
-    return { ok: true, printers: names.map((name) => textOf(recordOf(name).name ?? name)).filter(Boolean) };
+    const printers = names.map((name) => textOf(recordOf(name).name ?? name)).filter(Boolean);
+    return { ok: true, printers, outputMode: answer.drivers === false ? "raw" : "gdi" };
   } catch (error) {
     console.warn("[PRINTER] The installed printers are not known:", messageOf(error));
     return { ok: false, error: "" };

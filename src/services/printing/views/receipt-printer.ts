@@ -69,7 +69,8 @@ export function createReceiptPrinter({ redraw, isPrintedInKitchen }: ReceiptPrin
         "error",
       );
     }
-    change({ enabled: true, connectionType: "usb", outputMode: "gdi", printerName: value });
+    const outputMode = installed?.ok ? installed.outputMode : "gdi";
+    change({ enabled: true, connectionType: "usb", outputMode, printerName: value });
   };
   const test = async () => {
     if (isTesting) return;
@@ -207,6 +208,9 @@ function whatIsMissing(installed: InstalledPrinters): string {
     return "The print service of this computer does not answer, so its printers are not known. Start Zel Printer Service, then tap Look again.";
   }
   if (!installed.printers.every(makesFiles)) return "";
+  if (installed.outputMode === "raw") {
+    return "No receipt printer is installed on this computer. On Windows, choose one in the network. Elsewhere plug its cable into this computer, switch it on and install it, then tap Look again.";
+  }
   return "No receipt printer is installed on this computer. Plug its cable into this computer, switch it on and install it in Windows, then tap Look again.";
 }
 
