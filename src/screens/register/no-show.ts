@@ -4,6 +4,7 @@ import { hasPayment, withdrawOrder } from "../../services/counter/withdraw";
 import { PAID_ORDER_MESSAGES, PaidOrderError } from "../../services/orders/edits/paid-order";
 import { getFullNumber } from "../../services/orders/rules/numbers";
 import { isLikelyLocalRow } from "../../services/orders/rules/order-row";
+import { takesAdditionsOnly } from "../../services/orders/rules/payment-state";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { deleteOrderGroup, queueVoid } from "../../services/orders/voids";
 import { askConfirm } from "../../ui/overlays/dialog";
@@ -19,9 +20,11 @@ export function whyNoCancel({ representative }: Group): string | undefined {
   return lock && PAID_ORDER_MESSAGES[lock];
 }
 
-function lockOf(order: TodayOrderRow): "cancel" | "cancelOnBoard" | undefined {
+function lockOf(order: TodayOrderRow): keyof typeof PAID_ORDER_MESSAGES | undefined {
+  const now = currentTime();
   if (!hasPayment(order)) return undefined;
-  return hasPayment(order, currentTime()) ? "cancel" : "cancelOnBoard";
+  if (hasPayment(order, now)) return "cancel";
+  return takesAdditionsOnly(order, now) ? "voidOnBoard" : "cancelOnBoard";
 }
 
 /** The guest never came: the kitchen sees the order crossed out, and the list no longer has it. */
