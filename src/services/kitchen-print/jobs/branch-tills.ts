@@ -9,6 +9,8 @@ import type { Counter } from "../rules/who-prints";
 export interface BranchTills {
   /** None until the cloud has answered. They are read anew each minute in which somebody asks. */
   find(): readonly Counter[];
+  /** One of them is known to be off by now. */
+  askAnew(): void;
   /** Fires when they were read. */
   changed: ReturnType<typeof createSignal<void>>;
 }
@@ -22,15 +24,17 @@ export function createBranchTills(branch: string): BranchTills {
     counters = await readOtherCounters(await getBranchDevicesForPicker([branch]));
     changed.emit();
   };
+  const askAnew = () => {
+    askedAt = performance.now();
+    ownThen = findOwnBindings();
+    ask().catch(() => {});
+  };
   return {
     changed,
+    askAnew,
     find() {
       // whoever has just set this till up waits for what its notices say now
-      if (performance.now() > askedAt + MINUTE || findOwnBindings() !== ownThen) {
-        askedAt = performance.now();
-        ownThen = findOwnBindings();
-        ask().catch(() => {});
-      }
+      if (performance.now() > askedAt + MINUTE || findOwnBindings() !== ownThen) askAnew();
       return counters;
     },
   };

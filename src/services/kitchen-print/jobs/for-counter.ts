@@ -97,7 +97,9 @@ function printTickets(tills: BranchTills, told: Told): Consumer {
     isPrinting: () => printsAny(findOwnBindings()),
     stateOf: (job, known) => ticketState(job, tillFor(job, tills), known).kind,
     print(order, job) {
-      if (isLeft(job, tillFor(job, tills))) void noteLeftTicket(textOf(job.targetDeviceId));
+      // should it fail, "Print again" is to stand here, and not at a till that is off
+      if (isLeft(job, tillFor(job, tills)))
+        void noteLeftTicket(textOf(job.targetDeviceId)).then(tills.askAnew);
       return printTicket(order, job);
     },
     printed: markPrinted,
