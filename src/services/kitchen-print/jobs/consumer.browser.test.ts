@@ -36,6 +36,7 @@ const loseAnswers = (most: number) => () => {
 
 test.each([
   { name: "the claim's answer gets lost", before: loseAnswers(1), papers: 1, status: "done", troubles: 0 },
+  { name: "no claim is answered", before: loseAnswers(Infinity), papers: 1, status: "done", troubles: 0 },
   { name: "a power cut left it", claimed: true, papers: 0, status: "error", troubles: 1 },
   {
     name: "a power cut left it, and the next answer gets lost",

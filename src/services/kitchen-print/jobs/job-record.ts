@@ -3,8 +3,8 @@ import * as plain from "firebase/firestore/lite";
 import { timedId } from "../../../base/ids";
 import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { branchCollection } from "../../cloud/branch";
-import { changeRecords, recordAt } from "../../cloud/records";
+import { awaitAnswer, branchCollection } from "../../cloud/branch";
+import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import type { PrintJob } from "../rules/job";
 import type { OwnClaims } from "../rules/next-step";
 import type { Job } from "./open-jobs";
@@ -25,9 +25,14 @@ const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: OwnClaims) =
   claimId !== undefined && claimId === leftClaimId;
 
 /** Claims a job: one device alone gets it, however many see it at once. */
-export function claim(job: Job, deviceId: string, own: OwnClaims): Promise<boolean> {
+export async function claim(job: Job, deviceId: string, own: OwnClaims): Promise<boolean> {
   const id = own.claimId ?? timedId("claim");
   const record = recordAt(refOf(job).path);
+  // on a slow line no claim is answered within its limit, as it takes two answers: this takes one
+  if (own.claimId) {
+    const last = await awaitAnswer(readRecord(record.path), CLAIM_LIMIT);
+    if (last?.status === "printing" && last.claimId === id) return true;
+  }
   return changeRecords(async (transaction) => {
     const stored: Partial<Job> = (await transaction.get(record)).data() ?? {};
     const { status, claimedByDeviceId, claimId, targetDeviceId } = stored;
