@@ -1,9 +1,9 @@
-import { readTime } from "../../../base/time";
+import { MINUTE, readTime } from "../../../base/time";
 import { endOfLastNight } from "../../kitchen-print/rules/to-cook";
 import { haveSameLines } from "../../orders/rules/edits/saved-edit";
 import { isLate } from "../../orders/rules/late";
 import { moneyOf } from "../../orders/rules/money/money";
-import { isLikelyLocalRow, type OrderRow, startOfCooking } from "../../orders/rules/order-row";
+import { isLikelyLocalRow, leadMinutesOf, type OrderRow, startOfCooking } from "../../orders/rules/order-row";
 import { isCancelled, isHeldBack } from "../../orders/rules/state";
 import type { EditWork, TaskOf } from "../../outbox/rules/work";
 
@@ -22,16 +22,36 @@ export function lackOf(
 ): Lack | undefined {
   const isVoid = task.type === "voidOrder";
   const isMoot = !isVoid && others.some(({ type }) => type === "voidOrder");
-  if (isMoot || (order && needsNoReceipt(task, order, now))) return undefined;
-  if (bringsOrder(task, order)) return isLate(task, now) ? "order" : undefined;
-  if (!isVoid && !isOfDishes(task)) return undefined;
   const start = others.find((other) => bringsOrder(other, order));
+  const isStopped = order !== undefined && isPutOff(order, { others, start, now });
+  const isNothing = (work: TaskOf) => order && !isStopped && needsNoReceipt(work, order, now);
+  if (isMoot || isNothing(task)) return undefined;
+  if (bringsOrder(task, order)) return isLate(task, now) && !isStopped ? "order" : undefined;
+  if (!isVoid && !isOfDishes(task)) return undefined;
   if (!start && order && waitsForItsMoney(order)) return undefined;
-  if (isVoid && start && order && needsNoReceipt(start, order, now)) return undefined;
+  if (isVoid && start && isNothing(start)) return undefined;
   // by then somebody has brought the order's receipt, which says nothing of this; a later one says it all
   const isNews = start ? isLate(start, readTime(task.createdAt) ?? now) : isLate(task, now);
   if (!isNews) return undefined;
   return isVoid ? "end" : "change";
+}
+
+/**
+ * Whether the order is for later now, and the cooks go on with it, as they had it before by its ticket, or by the receipt of
+ * an order that waits here.
+ */
+function isPutOff(
+  order: OrderRow,
+  { others, start, now }: { others: readonly TaskOf[]; start: TaskOf | undefined; now: number },
+): boolean {
+  if (startOfCooking(order) <= now) return false;
+  return others.some(({ payload, createdAt }) => {
+    const movedAt = readTime(createdAt) ?? now;
+    if (start && !isLate(start, movedAt)) return false;
+    const before = (payload as Partial<EditWork>).detailsBefore?.["ready time"] ?? [];
+    const lead = leadMinutesOf(order) * MINUTE;
+    return before.some((time) => Number(time) - lead <= (start ? movedAt : now));
+  });
 }
 
 /** Whether the kitchen begins with the order by this piece of work. */

@@ -18,6 +18,11 @@ function taskOf(work: string, age = MINUTE): TaskOf {
 }
 
 const [soup, tea] = ["soup", "tea"].map((lineId) => ({ lineId, name: lineId, price: 3, qty: 1 }));
+const tonight = now + 8 * 60 * MINUTE;
+const putOffFrom = (before: number) => ({
+  scheduledFor: tonight,
+  detailsBefore: { "ready time": [String(before)] },
+});
 const WORK: Record<string, [type: TaskOf["type"], more?: object]> = {
   new: ["m2_placeOrder"],
   pay: ["updateOrderPayment"],
@@ -26,12 +31,15 @@ const WORK: Record<string, [type: TaskOf["type"], more?: object]> = {
   discount: ["m2EditSave", { startItems: [soup], items: [soup], discountType: "percent", discountValue: 10 }],
   hurry: ["m2EditSave", { startItems: [soup], items: [soup], scheduledFor: null }],
   send: ["m2EditSave", { startItems: [soup], items: [soup], sendToKitchen: true }],
+  putOff: ["m2EditSave", { startItems: [soup], items: [soup], ...putOffFrom(0) }],
+  putFurtherOff: ["m2EditSave", { startItems: [soup], items: [soup], ...putOffFrom(tonight - MINUTE) }],
 };
 
 /** As the board shows them while their work waits. */
 const ofGuest = { total: 3, ...HELD_BACK };
 const paid = { amountPaid: 3, paymentStatus: "paid" } as const;
 const cancelled = { status: "cancelled", orderStatus: "cancelled" };
+const laterHere = { id: "loc_61", scheduledFor: tonight };
 
 test.each<
   [what: string, waiting: string[], told: { order?: string; end?: string; change?: string }, row?: OrderRow]
@@ -46,6 +54,10 @@ test.each<
   ["all at once", ["new 61", "void 53", "edit 52"], { order: "#61", end: "#53", change: "#52" }],
   ["a discount", ["discount 52"], {}],
   ["another ready time", ["hurry 52"], { change: "#52" }],
+  ["what it is to make later", ["putOff 52"], { change: "#52" }, { scheduledFor: tonight }],
+  ["what it has not begun with", ["putFurtherOff 52"], {}, { scheduledFor: tonight }],
+  ["one put off after its receipt", ["new 61 30", "putOff 61"], { change: "#61" }, laterHere],
+  ["one put off before", ["new 61 10", "putOff 61"], {}, laterHere],
   [
     "an order that was changed or voided before anybody brought its receipt",
     ["new 61 10", "edit 61", "new 62 10", "void 62"],
