@@ -45,10 +45,13 @@ export function unknownToKitchen(
     changed.length > 0 && `what has changed on ${joinNames(changed)}`,
   ].filter(Boolean);
   const papers = unknown.length > 1 ? ["receipts", "tickets come"] : ["a receipt", "ticket comes"];
+  // else the cooks take the ticket for one more change
+  const isPaperUntold = changed.length > 0 && unknown.length === 0;
   return [
     news.length > 0 && `Tell the cooks ${news.join(", and ")}.`,
     unknown.length > 0 &&
       `The kitchen has not heard of ${joinNames(unknown)}: the cloud does not answer. Bring ${papers[0]} to the kitchen, or tell the cooks. Its own ${papers[1]} later.`,
+    isPaperUntold && `The kitchen's own ${changed.length > 1 ? "tickets come" : "ticket comes"} later.`,
   ]
     .filter(Boolean)
     .join(" ");

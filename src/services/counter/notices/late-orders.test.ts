@@ -86,6 +86,8 @@ test.each<
     (words) => words.exec(text)?.[1],
   );
   expect(said).toEqual([told.order, told.end, told.change]);
+  // whoever cooks by word of mouth has to know that the paper follows
+  expect(text.includes("later.")).toBe((told.order ?? told.change) !== undefined);
 });
 
 test.each<[order: string, hoursAgo: number, isTold: boolean, more?: OrderRow]>([
