@@ -26,6 +26,9 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   // somebody's phone: everything has its place there, too
   const device = await browser.newContext({ viewport: { width: 844, height: 390 } });
   const page = await openCounter("Front counter", device);
+  await page.clock.install();
+  // for which the page would start anew, were nobody at work there
+  await page.route(/\/assets\/dead-tasks-.*\.js/, (route) => route.abort());
   await page.goto(`${cloud.address}/payment.html?orderNumber=${order.orderNumber}`);
   const due = page.locator("#dueBox");
   await due.waitFor();
@@ -57,6 +60,9 @@ test("yesterday's forgotten order is paid without the shell, but for what anothe
   await page.getByRole("button", { name: "Split" }).click();
   await page.getByRole("button", { name: /^2/ }).click();
   await page.getByRole("button", { name: "$100", exact: true }).click();
+  const asked = page.waitForResponse((response) => response.request().method() === "HEAD");
+  await page.clock.fastForward(21_000);
+  await asked;
   await page.getByRole("button", { name: /^Cash/ }).click();
   await page.getByRole("button", { name: "Continue" }).click();
   await page.getByRole("button", { name: /^Cash/ }).click();

@@ -2,20 +2,23 @@ import "./start";
 
 import { pause } from "../../base/pause";
 import { loadForSure } from "../../base/wait";
+import { isForGuests } from "../../services/devices/binding";
 import { Brain } from "../../services/menu/brain";
 import { followServiceFees } from "../../services/payments/fee-settings";
+import { keepPageWhile } from "../../services/platform/start-anew";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow, KIOSK } from "../../ui/fit";
 import { startCards } from "./cards/draw";
 import { startCart } from "./cart/box";
 import { clearLeftOrders } from "./cart/left-order";
+import { NO_FLOW } from "./flow/flow";
 import { drawHeader, loadAdminMode } from "./header/header";
 import { logOut } from "./header/log-out";
 import { startMenu } from "./menu/menu";
 import { startView } from "./menu/view";
 import { buildRegions } from "./regions";
 import { loadSettings } from "./settings/open";
-import { cart, redraw } from "./state";
+import { cart, getState, redraw } from "./state";
 
 const root = document.body.appendChild(document.createElement("div"));
 Object.assign(root, { id: "app-root", className: "menu-editor" });
@@ -44,6 +47,8 @@ startSignIn({
     startCards(menu, footer);
     startCart(box);
     clearLeftOrders();
+    // they read long, and the cart alone comes back. What they leave is cleared soon
+    keepPageWhile(() => isForGuests() && getState().flow !== NO_FLOW);
     // guests read and hear what cash costs
     followServiceFees(context.branch, redraw);
     Brain.startAutoSync();

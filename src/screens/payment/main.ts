@@ -12,6 +12,7 @@ import { prewarmTerminalDeviceSecret } from "../../services/payments/card/endpoi
 import { takeUpCharges } from "../../services/payments/card/run";
 import { isPaymentTestModeEnabled, setPaymentTestModeOverride } from "../../services/payments/card/test-mode";
 import { followServiceFees } from "../../services/payments/fee-settings";
+import { keepPageWhile } from "../../services/platform/start-anew";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { fitToWindow } from "../../ui/fit";
@@ -19,7 +20,7 @@ import { whenUntouched } from "../../ui/untouched";
 import { followCharges, showChargeAgain } from "./card/dispatch";
 import { leavePayment } from "./leave";
 import { hideResult } from "./result";
-import { drawNow, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
+import { drawNow, getOrder, isShown, onDraw, say, showOrder, takeNewFees, useOrders } from "./state";
 import { drawPayment } from "./view";
 
 const root = document.body.appendChild(document.createElement("div"));
@@ -88,6 +89,8 @@ async function start(): Promise<void> {
   }
   if (alone) {
     leaveForNextGuest();
+    // what was typed or split goes with the page, and the next tap would take the whole bill from one of three guests
+    keepPageWhile(() => getOrder() !== undefined);
     // this device may never have heard of those of another branch
     if (findVisitedBranch()) await withLimit(areFeesKnown, 5 * SECOND).catch(() => undefined);
     return (await alone).startAlone(getRestaurantContext());

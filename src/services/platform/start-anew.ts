@@ -11,6 +11,13 @@ export function hasJustStartedAnew(): boolean {
   return age >= 0 && age < 10 * MINUTE;
 }
 
+const uses: (() => boolean)[] = [];
+
+/** For what a start would take from whoever stands there, though he may leave the page without a question. */
+export function keepPageWhile(isUsed: () => boolean): void {
+  uses.push(isUsed);
+}
+
 let isWaiting = false;
 
 /**
@@ -37,5 +44,6 @@ export function startAnewOnceIdle(): void {
 /** What is closed in the shell stays loaded, and cannot be reached. */
 function isAnythingOpen(): boolean {
   const parts = [...document.querySelectorAll("[aria-modal='true'], iframe")];
-  return isAnyUnsaved() || parts.some((part) => !part.closest("[inert]") && part.getClientRects().length > 0);
+  if (isAnyUnsaved() || uses.some((isUsed) => isUsed())) return true;
+  return parts.some((part) => !part.closest("[inert]") && part.getClientRects().length > 0);
 }
