@@ -11,11 +11,11 @@ import { getCartItemLineTotal, linesOf, type OrderLine } from "../../services/or
 import { lineTexts } from "../../services/orders/rules/items/line-texts";
 import { extractOrderServiceFeesArray } from "../../services/orders/rules/money/fees";
 import { moneyOf, overText } from "../../services/orders/rules/money/money";
-import { getDisplayNumber } from "../../services/orders/rules/numbers";
+import { getDisplayNumber, NUMBER_WAITS } from "../../services/orders/rules/numbers";
 import { getOrderDateMs, isLikelyLocalRow } from "../../services/orders/rules/order-row";
 import type { TodayOrderRow } from "../../services/orders/today";
 import { isPaymentTestModeEnabled } from "../../services/payments/card/test-mode";
-import { NUMBER_WAITS, payAtCounterText } from "../../services/payments/pay-at-counter";
+import { payAtCounterText } from "../../services/payments/pay-at-counter";
 import { dueOf, newDueText } from "../../services/payments/rules/due";
 import type { ServiceFee } from "../../services/payments/rules/service-fees";
 import { cashSuggestions, partOf } from "../../services/payments/rules/tender";

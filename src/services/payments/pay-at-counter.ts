@@ -1,5 +1,4 @@
 import { moneyText } from "../../base/money";
-import { SECOND } from "../../base/time";
 import { getDisplayNumber } from "../orders/rules/numbers";
 import type { OrderRow } from "../orders/rules/order-row";
 import { dueOf } from "./rules/due";
@@ -13,9 +12,3 @@ export function payAtCounterText(order: OrderRow, fees: ServiceFee[]): string {
   const number = getDisplayNumber(order).replace(/^#/, "");
   return `To pay ${moneyText(dueOf(order, "cash", fees).due)} in cash, say #${number} at the counter. The kitchen begins once you have paid.`;
 }
-
-/**
- * So long a guest waits for the cloud's number before he hears the one that this device has guessed: another may get it. At a
- * counter somebody has paid and gone by then.
- */
-export const NUMBER_WAITS = 4 * SECOND;

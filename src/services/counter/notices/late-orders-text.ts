@@ -3,13 +3,12 @@ import { joinNames, textOf } from "../../../base/text";
 import { dayKey, MINUTE, readTime } from "../../../base/time";
 import { endOfLastNight } from "../../kitchen-print/rules/to-cook";
 import { moneyOf } from "../../orders/rules/money/money";
-import { getDisplayNumber } from "../../orders/rules/numbers";
+import { getDisplayNumber, numberTold } from "../../orders/rules/numbers";
 import { getOrderDateMs, type OrderRow, orderDayOf, startOfCooking } from "../../orders/rules/order-row";
 import { stateOf } from "../../orders/rules/state";
 import { sourcesOf } from "../../orders/rules/successors";
 import { byAge, orderNamesOf } from "../../outbox/rules/task";
 import type { PaymentWork, TaskOf } from "../../outbox/rules/work";
-import { NUMBER_WAITS } from "../../payments/pay-at-counter";
 import { type Lack, lackOf } from "./kitchen-lacks";
 
 /**
@@ -103,12 +102,6 @@ export function newNumber(order: OrderRow, orders: readonly OrderRow[]): string 
     stateOf(row) === "open";
   const other = orders.find(isOther);
   return `${guestOf(order, told)} is now #${given}${other ? `, ${guestOf(other, told)} stays` : ""}`;
-}
-
-/** What the guest has heard at the counter: the device's own number only where the cloud's came late. */
-function numberTold(order: OrderRow): string {
-  const wasLate = (readTime(order.createdAt) ?? 0) - getOrderDateMs(order) > NUMBER_WAITS;
-  return (wasLate && textOf(order.localDisplayNumber)) || getDisplayNumber(order);
 }
 
 /** "#12 (Ann, 12:41 PM, $18.40)" */

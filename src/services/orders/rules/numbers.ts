@@ -1,8 +1,8 @@
 import { readNumber } from "../../../base/money";
 import { firstText, textOf, wordOf } from "../../../base/text";
-import { dayKey } from "../../../base/time";
+import { dayKey, readTime, SECOND } from "../../../base/time";
 import type { OrderDoc } from "./order-document";
-import { isLikelyLocalRow, type OrderRow, orderDayOf } from "./order-row";
+import { getOrderDateMs, isLikelyLocalRow, type OrderRow, orderDayOf } from "./order-row";
 import { originOf } from "./origin";
 
 /** `YYYYMMDD-NNN` */
@@ -114,4 +114,16 @@ function shortNumber(number: string): string {
 
 function withSuffix(number: string | number, suffix: string): string {
   return suffix === "" ? String(number) : `${number}-${suffix}`;
+}
+
+/**
+ * So long people wait for the cloud's number before they hear the one that the device has guessed: another may get it. At a
+ * counter somebody has paid and gone by then.
+ */
+export const NUMBER_WAITS = 4 * SECOND;
+
+/** What people have heard at the counter: the device's own number only where the cloud's came late. */
+export function numberTold(order: OrderRow): string {
+  const wasLate = (readTime(order.createdAt) ?? 0) - getOrderDateMs(order) > NUMBER_WAITS;
+  return (wasLate && textOf(order.localDisplayNumber)) || getDisplayNumber(order);
 }

@@ -252,7 +252,8 @@ No cutlery
   ],
   [
     "large letters for a hot kitchen: every price whole, every line indented",
-    { ...inTwoLanguages, notes: "" },
+    // its guest has heard no other number, as the cloud's came at once
+    { ...inTwoLanguages, notes: "", localDisplayNumber: "11", createdAt: delivery.createdAtClient },
     kitchen({
       __kv2ReceiptLayout: true,
       fontSize: 12,

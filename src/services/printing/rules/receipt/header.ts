@@ -1,5 +1,5 @@
 import { firstText, isRecord, textOf, wordOf } from "../../../../base/text";
-import { getDisplayNumber } from "../../../orders/rules/numbers";
+import { getDisplayNumber, numberTold } from "../../../orders/rules/numbers";
 import type { GuestInfo, OrderDoc } from "../../../orders/rules/order-document";
 import { getOrderScheduledMs, type OrderRow } from "../../../orders/rules/order-row";
 import { stateOf } from "../../../orders/rules/state";
@@ -117,8 +117,8 @@ function writeOrder(sheet: Sheet, order: PrintedOrder): void {
     sectionLine(sheet, "showOrderType", type);
   } else writeOrderLine(sheet, label, type);
   // guest and kitchen may hold a receipt of before, and the dishes are made once
-  const before = textOf(order.localDisplayNumber);
-  const isOther = before !== "" && before !== getDisplayNumber(order as OrderDoc);
+  const before = numberTold(order as OrderRow);
+  const isOther = before !== getDisplayNumber(order as OrderRow);
   if (label !== "" && isOther) sectionLine(sheet, "showOrderNumber", `(was #${before})`);
   setBold(sheet, false);
   setNormalSize(sheet);
