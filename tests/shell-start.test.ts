@@ -54,8 +54,17 @@ test("a page of which a file has got lost on the way loads itself anew", async (
   });
   await logIn(page, await addRestaurant(cloud.database));
   await expect.poll(() => asked).toBe(2);
+  // a web server in front of the system's may not find it at first, and the page would be gone
+  const ways: string[] = [];
+  await page.route("**/register.html", (route) => {
+    ways.push(route.request().method());
+    return ways.length > 1 ? route.continue() : route.fulfill({ status: 404 });
+  });
+  await page.clock.fastForward(21_000);
+  await expect.poll(() => ways).toHaveLength(1);
   await page.clock.fastForward(21_000);
   await expect.poll(() => asked).toBeGreaterThan(2);
+  expect(ways).toEqual(["HEAD", "HEAD", "GET"]);
 });
 
 test("at the counter the console says errors only", async () => {

@@ -11,9 +11,9 @@ export async function isPageServed(): Promise<boolean> {
   // no browser lets a page ask for a file, and that needs nobody who serves it
   if (location.protocol === "file:") return true;
   const request = { method: "HEAD", cache: "no-store", signal: AbortSignal.timeout(4 * SECOND) } as const;
-  // a web server in front of that computer answers for it
+  // a web server in front of that computer answers for it, with errors of its own. Some refuse this way to ask
   return fetch(location.href, request).then(
-    ({ status }) => status < 500,
+    ({ ok, status }) => ok || status === 405,
     () => false,
   );
 }
