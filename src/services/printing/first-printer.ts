@@ -9,7 +9,12 @@ import { applyBranchSettingsFromCloud, saveCounterPrinter } from "./branch-setti
 import { loadOwnPrinter, storeOwnPrinter } from "./own-printer";
 import { loadProfiles, upsertProfile } from "./profiles";
 import { setRoute } from "./routes";
-import { completeConfig, PRINT_SERVICE_ADDRESS, type PrinterProfile } from "./rules/printer-config";
+import {
+  completeConfig,
+  PRINT_SERVICE_ADDRESS,
+  type PrinterConfig,
+  type PrinterProfile,
+} from "./rules/printer-config";
 import type { PrintResult } from "./rules/result";
 import { BUILT_IN_ROUTE_CONTEXTS } from "./rules/routes";
 import { saveAddress } from "./settings-store";
@@ -105,13 +110,20 @@ const PRINTER = { enabled: true, template: "receipt", proxyUrl: PRINT_SERVICE_AD
 export async function findInstalledPrinter() {
   const installed = await readInstalledPrinters(PRINT_SERVICE_ADDRESS, LIMIT_MS);
   if (!installed.ok) return undefined;
-  const printerName = chooseReceiptPrinter(installed.printers);
-  const { outputMode } = installed;
+  const { printers, outputMode } = installed;
+  const printerName = chooseReceiptPrinter(printers, outputMode);
   return printerName ? ({ ...PRINTER, connectionType: "usb", outputMode, printerName } as const) : undefined;
 }
 
-/** The one that sounds like a receipt printer, else the first. None of those that only make files. */
-export function chooseReceiptPrinter(installed: readonly string[]): string | undefined {
+/**
+ * The one that sounds like a receipt printer, else the first. None of those that only make files, and without drivers none that
+ * may be the office's: it would take the commands, and no receipt comes out.
+ */
+export function chooseReceiptPrinter(
+  installed: readonly string[],
+  outputMode: PrinterConfig["outputMode"],
+): string | undefined {
   const printers = installed.filter((name) => !makesFiles(name));
-  return printers.find((name) => /receipt|thermal|pos|tm|epson|star/i.test(name)) ?? printers[0];
+  const found = printers.find((name) => /receipt|thermal|pos|tm|epson|star/i.test(name));
+  return found ?? (outputMode === "gdi" ? printers[0] : undefined);
 }

@@ -180,9 +180,11 @@ test("a counter keeps its own printer whatever the branch's devices share, and a
 });
 
 test.each([
-  [["Save as PDF", "Office"], "Office"],
-  [["Office", "TM-20"], "TM-20"],
-  [["Save as PDF", "Fax"], undefined],
-])("of %j a new counter takes %s", (installed, chosen) => {
-  expect(chooseReceiptPrinter(installed)).toBe(chosen);
+  [["Save as PDF", "Office"], "gdi", "Office"],
+  [["Office", "TM-20"], "gdi", "TM-20"],
+  [["Save as PDF", "Fax"], "gdi", undefined],
+  [["Office"], "raw", undefined],
+  [["Office", "TM-20"], "raw", "TM-20"],
+] as const)("of %j, printed on by %s, a new counter takes %s", (installed, outputMode, chosen) => {
+  expect(chooseReceiptPrinter(installed, outputMode)).toBe(chosen);
 });
