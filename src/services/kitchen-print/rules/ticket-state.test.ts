@@ -22,6 +22,7 @@ const [here, back] = [counter("here", [grill]), counter("back", [bar])];
 const tablet = counter("here", [], { hasPrintService: false });
 const asTablet = { own: tablet.bindings, counters: [tablet, back] };
 const grillAt = (more = {}) => ({ counters: [here, counter("back", [grill], more)] });
+const unsure = { ...grillAt(), isTimeKnown: false };
 const fresh = { own: tablet.bindings, counters: [counter("here", []), back] };
 const off = counter("back", [], { isOff: true });
 const successor = { ...fresh, counters: [counter("here", []), off] };
@@ -64,6 +65,12 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
   ["that does, and it was ticked here since", "elsewhere+", { ...forBack, ...ago(20 * SECOND) }, tickedSince],
   ["that has left it lying", "print", { ...forBack, ...ago(46 * SECOND) }, grillAt()],
   ["it may only have a long queue", "elsewhere+", { ...forBack, ...ago(44 * SECOND) }, grillAt()],
+  [
+    "it seems so, as somebody has set the clock here",
+    "elsewhere+",
+    { ...forBack, ...ago(46 * SECOND) },
+    unsure,
+  ],
   [
     "a printer in the network, which is ticked there alone",
     "print",

@@ -166,10 +166,10 @@ function isToPrint(job: PrintJob, till: Till, counter: Counter | undefined): boo
 }
 
 /** Whether this till is to print what another one has left lying, and surely can. */
-function takesOver(job: PrintJob, { id, own, printers = [], counters, now }: Till): boolean {
+function takesOver(job: PrintJob, { id, own, printers = [], counters, now, isTimeKnown }: Till): boolean {
   const age = ageOf(job, now);
   const here = counters.find((each) => each.id === id && each.isTill);
-  if (!here || age < LEFT_AFTER) return false;
+  if (!here || !isTimeKnown || age < LEFT_AFTER) return false;
   const left = counters.map((each) => (each.id === job.targetDeviceId ? { ...each, isOff: true } : each));
   // at the end of a shift the next one may have been switched off, too
   const isNext = age >= LEFT_AFTER + 5 * SECOND || counterFor(job, printers, left)?.id === id;
