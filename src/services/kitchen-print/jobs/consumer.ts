@@ -252,7 +252,8 @@ async function printJob(
   own.paper = "failed";
   if (own.again) forgetTry(job);
   const error = result.error || "Print failed";
-  policy.failed?.(job, result.help, error);
+  // "Print again" brings it back, and it is no ticket that another till has just left lying
+  policy.failed?.({ ...job, status: "error" }, result.help, error);
   return { status: "error", error, result: plain };
 }
 

@@ -137,6 +137,12 @@ test("a till that was switched off has left a ticket: the next one prints it, an
   await expect.poll(states).toEqual({ isSilent: true, isAtWork: true });
   await updateDoc(off, { runtimeLastSeenAt: serverTimestamp() });
   expect(await states()).toEqual({ isSilent: false, isAtWork: true });
+  // that till is on again, while somebody puts paper in here
+  await expect.poll(() => till.told?.printAgain).toBeDefined();
+  await till.told!.printAgain!();
+  await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(2);
+  await expect.poll(async () => (await getDoc(till.job)).get("status")).toBe("error");
+  expect(await states()).toEqual({ isSilent: false, isAtWork: true });
   stop();
 });
 
