@@ -552,7 +552,9 @@ test("what was cooked stays on a paid order, whatever time it gets and whatever 
     call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: { paymentId: orderId } }, now);
   const order = async (id: string, metadata: object) => (await place(25, `loc_${id}`, metadata)).orderId;
   const begun = { scheduledFor: now + HOUR, kitchenLeadTimeMin: 60 };
-  const [moved, led, merged] = [
+  // a bill has the marks of its oldest order, and nobody has begun with this one
+  const [other, moved, led, merged] = [
+    await order("other", { scheduledFor: later }),
     await order("moved", begun),
     await order("led", begun),
     await order("merged", begun),
@@ -562,7 +564,7 @@ test("what was cooked stays on a paid order, whatever time it gets and whatever 
   await move(led, { kitchenLeadTimeMin: 1 });
   await pay(led);
   await move(merged, { scheduledFor: later });
-  const sourceOrderIds = [await order("other", { scheduledFor: later }), merged];
+  const sourceOrderIds = [other, merged];
   const bill = await call<{ orderId: string }>("mergeOrders", { sourceOrderIds }, now);
   await pay(bill.orderId);
   for (const orderId of [moved, led, bill.orderId]) {
