@@ -54,11 +54,12 @@ test("a till hears what a guest has paid too much or too little, as another one 
     await (said ? expect.poll(banner).toContain(said) : expect.poll(banner).toBeUndefined());
   }
   // a burger was put on an order while its guest counted his money; who has paid a part knows that the rest is due
-  const grown = "grown" as CloudOrderId;
+  const [halved, grown] = ["halved", "grown"] as CloudOrderId[];
   const more = { ...paid, orderNumber: "20260118-009", total: 32.96, paymentStatus: "pending" };
-  await setDoc(doc(branchCollection("orders"), grown), more);
-  arrive(grown, "a");
-  arrive(grown, "b", false);
+  await setDoc(doc(branchCollection("orders"), halved!), { ...more, orderNumber: "20260118-010" });
+  await setDoc(doc(branchCollection("orders"), grown!), more);
+  arrive(halved!, "b");
+  arrive(grown!, "b", false);
   await expect.poll(banner).toContain("#9: $12.96 is still due.");
   const settled = { ...more, total: 20, createdAt: Date.now(), updatedAt: Date.now() + 3 * SECOND };
   store.upsertFromCloudList([{ ...settled, id: grown } as OrderRow]);
