@@ -2,6 +2,7 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { BRANCH } from "../local/demo/restaurant";
 import { card, enterAdminMode, openEditor, press } from "./editor";
+import { hangAt, hurriedHand, middleOf } from "./hurried-hand";
 import { startDemo } from "./journeys";
 
 const demo = await startDemo();
@@ -114,6 +115,22 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await guest.getByPlaceholder("PIN").waitFor();
   await guest.clock.runFor("02:01");
   await card(guest, "Drinks").waitFor();
+});
+
+test("on a slow till the next guest's water is not on the order that was just sent", async () => {
+  const page = await openEditor(demo, "Front counter");
+  const touch = await hurriedHand(page);
+  const kitchen = page.getByRole("button", { name: "Kitchen", exact: true });
+  const orders = () => cloud.database.query({ collection: `branches/${BRANCH}/orders` });
+  const known = new Set(orders().map(({ path }) => path));
+  await card(page, "Drinks").click();
+  await card(page, "Bottled Water").click();
+  await card(page, "Drinks").click();
+  const [send, water] = [await middleOf(kitchen), await middleOf(card(page, "Bottled Water"))];
+  await hangAt(kitchen, "click");
+  await touch(send, water);
+  const items = () => orders().flatMap(({ path, fields }) => (known.has(path) ? [] : [fields.items]));
+  await expect.poll(items).toEqual([[expect.objectContaining({ name: "Bottled Water", quantity: 1 })]]);
 });
 
 test("cards stand where the owner has put them, and a Sunday menu made of the daily one leaves that alone", async () => {

@@ -1,10 +1,10 @@
-import type { Locator } from "playwright";
 import { expect, test } from "vitest";
 import { callAt } from "../local/demo/clock";
 import { BRANCH } from "../local/demo/restaurant";
 import { placeOrder } from "../local/functions/orders/place-order";
 import { updateOrderPayment } from "../local/functions/orders/update-order-payment";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
+import { hangAt, hurriedHand, middleOf } from "./hurried-hand";
 import { startDemo } from "./journeys";
 import { press, type Till, tillOf } from "./till";
 
@@ -124,28 +124,9 @@ test("two burgers, one without onion, are one order at the price on the screen, 
 test("while a till hangs at a tap, the next guest's dishes join no other order, none is lost, and the number told is the cloud's", async () => {
   const till = await takeTill();
   const { page, screen } = till;
-  const hand = await page.context().newCDPSession(page);
+  const touch = await hurriedHand(page);
   const begin = page.getByRole("button", { name: "New Order" });
   const dish = (name: string) => screen.getByRole("main").getByText(name, { exact: true });
-  const middleOf = async (part: Locator) => {
-    const { x, y, width, height } = (await part.boundingBox())!;
-    return { x: x + width / 2, y: y + height / 2 };
-  };
-  /** Nobody waits for a screen that has still to answer. */
-  const touch = async (...places: object[]) => {
-    const sent = places.flatMap((place) => [
-      hand.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [place] as never }),
-      hand.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }),
-    ]);
-    await Promise.all(sent);
-  };
-  const hangAt = (part: Locator, type: string) =>
-    part.evaluate((element, event) => {
-      const hang = () => {
-        for (const end = performance.now() + 400; performance.now() < end; );
-      };
-      element.addEventListener(event, hang, { once: true, capture: true });
-    }, type);
 
   await begin.click();
   await tap(till, "Burgers", "Classic Burger");

@@ -22,6 +22,7 @@ import { openPaymentWindow } from "../../../services/payments/payment-window";
 import { showMessage } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
+import { whileAsleep } from "../../../ui/sleep";
 import { type Flow, NO_FLOW } from "../flow/flow";
 import { soldOutOf } from "../flow/line";
 import { isHalfMade } from "../flow/steps";
@@ -83,7 +84,8 @@ async function take(way: Way): Promise<void> {
   if (asked || isLeftOut(way) || hasSoldOut()) return;
   const own = key;
   if (isForGuests() && !(await isKitchenReached(way))) return;
-  const claimed = await claimDisplayNumber();
+  // on a slow till the next guest's first dish is tapped by then, and would join this order
+  const claimed = await whileAsleep(claimDisplayNumber);
   // the second tap of a hurried finger
   if (key !== own) return;
   try {

@@ -4,9 +4,9 @@ import { bringOrder } from "../../../services/counter/bring-order";
 import { whyNoEdit } from "../../../services/orders/rules/edits/why-no-edit";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { showToast } from "../../../ui/overlays/toast";
+import { whileAsleep } from "../../../ui/sleep";
 import { endOrder } from "./leave";
 import { openOrder } from "./open";
-import { whileAsleep } from "./sleep";
 
 /** Without a shell around the screen its address can name the order that is to be changed. */
 export async function openAskedOrder(isReady: Promise<unknown>): Promise<void> {

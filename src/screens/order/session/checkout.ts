@@ -12,6 +12,7 @@ import { type OrderRow, orderIdOf } from "../../../services/orders/rules/order-r
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { showToast } from "../../../ui/overlays/toast";
+import { whileAsleep } from "../../../ui/sleep";
 import { editLine } from "../cart/edit";
 import { orderTerms } from "../cart/totals";
 import { askCustomer } from "../dialogs/customer";
@@ -21,7 +22,6 @@ import { cart, getState, rest, wake } from "../state";
 import { findMissingGuestInfo, getLeadMinutes, getReadyAt } from "./details";
 import { clearOrder, newOrderKey } from "./leave";
 import { saveOrder } from "./save";
-import { whileAsleep } from "./sleep";
 import { payNext, postDone, shellWindow } from "./tell-shell";
 
 /** The order is paid next. */

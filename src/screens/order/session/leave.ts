@@ -5,12 +5,12 @@ import { isUnchanged } from "../../../services/counter/save-edit";
 import { guestTexts, WALK_IN } from "../../../services/orders/rules/customer-info";
 import { changedDetails } from "../../../services/orders/rules/edits/details";
 import { askConfirm } from "../../../ui/overlays/dialog";
+import { isAsleep } from "../../../ui/sleep";
 import { touchLine } from "../cart/edit";
 import { closeDish } from "../quick/levels";
 import { cart, change, getState, isInRegister, type Session } from "../state";
 import { detailsNow } from "./details";
 import { putDiscountBack } from "./discount";
-import { isAsleep } from "./sleep";
 import { postDone } from "./tell-shell";
 
 export const newOrderKey = () => `loc_${randomUuid()}`;

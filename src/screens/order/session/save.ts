@@ -12,11 +12,11 @@ import { calculateCartTotalsFromCart, storedTotals } from "../../../services/ord
 import type { EditWork } from "../../../services/outbox/rules/work";
 import { isLocalOnly } from "../../../services/platform/order-screen-form";
 import { showToast } from "../../../ui/overlays/toast";
+import { whileAsleep } from "../../../ui/sleep";
 import { orderTerms } from "../cart/totals";
 import { cart, getState } from "../state";
 import { detailsNow } from "./details";
 import { clearOrder } from "./leave";
-import { whileAsleep } from "./sleep";
 import { payNext, postDone, shellWindow } from "./tell-shell";
 
 /** Saves the order that is changed. It stays open, with a sentence, when its payment does not allow the change. */

@@ -5,7 +5,7 @@ export const isAsleep = (): boolean => works > 0;
 
 /** For work during which nothing may be tapped. */
 export async function whileAsleep<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  const screen = document.querySelector<HTMLElement>(".order-screen");
+  const screen = document.getElementById("app-root");
   if (screen) screen.inert = true;
   works++;
   try {
