@@ -87,6 +87,15 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   // it was the guest's before
   expect(await number.count()).toBe(0);
   await payment.getByText(/To pay \$2\.22 in cash, say #\S+ at the counter\./).waitFor();
+  // another guest had the last one while he looked for his card
+  await setSoldOut(true);
+  await card(guest, "Drinks").click();
+  await guest.getByText("Out of stock").waitFor();
+  await payment.reload();
+  await payment
+    .getByText("Sold out since it was ordered: Bottled Water. Please ask at the counter.")
+    .waitFor();
+  await setSoldOut(false);
   await payment.getByRole("button", { name: /^Cash/ }).click();
   await payment.getByPlaceholder("PIN").waitFor();
   await payment.close();
