@@ -155,6 +155,15 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
     { ...forBack, ...failed("back", "Failed to fetch"), ...ago(MINUTE * 11) },
   ],
   [
+    "a tablet works as the other till, and this one reaches its printer",
+    "follow+",
+    { ...forBack, ...failed("back", "Failed to fetch") },
+    {
+      own: back.bindings,
+      counters: [counter("here", [bar]), counter("back", [grill], { hasPrintService: false })],
+    },
+  ],
+  [
     "only the other till prints the station",
     "failed",
     { ...forBack, ...failed("back", "Failed to fetch") },

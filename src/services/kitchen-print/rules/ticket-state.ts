@@ -100,7 +100,7 @@ export const concernsOthers = (job: PrintJob, now: number) =>
 export function ticketState(job: PrintJob, till: Till, known: Known = {}): TicketState {
   const { id, own, printers = [], counters, now } = till;
   const { paper, isToldOfOther = false, hasFollowed = false } = known;
-  const counter = counterFor(job, printers, counters);
+  const counter = counterFor(job, printers, tillsFor(job, counters));
   const age = ageOf(job, now);
   const be = (kind: TicketStateKind, isOffered = false): TicketState => ({ kind, isOffered, counter });
   const isAnothersReceipt = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== id;
@@ -135,6 +135,16 @@ export function ticketState(job: PrintJob, till: Till, known: Known = {}): Ticke
     till.isAtWork && !isForThis && reachesPrinter(job, till) && canTakeOver(job, till, counter);
   if (waitsForTill(job, now) && !counter) return be("nobodys", isOffered);
   return be(isOffered && job.status === "printing" ? "mayBeOut" : "elsewhere", isOffered);
+}
+
+/**
+ * The tills, of which only those that can print count as on for a ticket that found no print service: a tablet that has taken
+ * the name of a computer is asked for all that was ticked there.
+ */
+function tillsFor(job: PrintJob, counters: readonly Counter[]): readonly Counter[] {
+  if (job.status !== "error" || !hasNoWayToPrinter(job)) return counters;
+  const able = tillsThatPrint(counters.filter(({ isTill }) => isTill));
+  return counters.map((each) => (able.includes(each) ? each : { ...each, isOff: true }));
 }
 
 /** Of a ticket that failed without advice nobody knows what became of it. */
