@@ -78,6 +78,20 @@ test("a ticket that did not come out last night is not offered in the morning, w
   noteClockSlowBy(0);
 });
 
+test("a notice from before the start goes where its ticket has come out since", async () => {
+  await failTicket("13", { help: "Grill has no power." });
+  const notice = page.getByText("Order #13: Grill has no power.");
+  await expect.element(notice).toBeVisible();
+  const kept = { ...localStorage };
+  await setDoc(doc(branchCollection("printJobs"), "13"), { status: "done" }, { merge: true });
+  await expect.element(notice).not.toBeInTheDocument();
+  Object.assign(localStorage, kept);
+  initPanelWarningBanner(document.body);
+  await expect.element(notice).toBeVisible();
+  vi.advanceTimersByTime(MINUTE);
+  await expect.element(notice).not.toBeInTheDocument();
+});
+
 test("once there is paper again, nothing is printed for an order that was cancelled meanwhile", async () => {
   const { uid, branch } = own;
   const store = await TodayOrdersStore.open({ uid, branch });

@@ -2,6 +2,8 @@ import { currentTime, wasClockMoved } from "../../base/clock";
 import { readJson, writeJson } from "../../base/store";
 import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
+import { branchCollection } from "../cloud/branch";
+import { readRecord } from "../cloud/records";
 import { describeDevice } from "../devices/binding";
 import { isOtherComputer, otherComputerChanged } from "../devices/other-computer";
 import { branchKey } from "../identity/branch-key";
@@ -10,7 +12,7 @@ import { isTooOldToCook } from "../kitchen-print/rules/next-step";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { isCancelled } from "../orders/rules/state";
 import { showPanelFriendlyMessage } from "./notices/messages";
-import { endWarnings, showPanelWarningBanner } from "./notices/warning-banner";
+import { endWarnings, namesInWarnings, showPanelWarningBanner } from "./notices/warning-banner";
 import { findOrder } from "./orders";
 import { watchKitchen } from "./silent-kitchen";
 
@@ -51,7 +53,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     const canPrint = canPrintAny(tickets);
     const takeAway = showPanelWarningBanner(text, {
       persist: [...tickets.values()].some(({ isOwn }) => isOwn),
-      about: { trouble: "ticket missing", names: orders },
+      about: { trouble: "ticket missing", names: [...tickets.keys()] },
       // only the notice on top has its button
       isLast: !canPrint && [...troubles.values()].some((other) => canPrintAny(other.tickets)),
       dismissed() {
@@ -79,6 +81,16 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
       if (left.length < tickets.size) show(key, new Map(left));
     }
     endWarnings("ticket missing", ({ at }) => isTooOldToCook(at, currentTime()));
+  };
+  /** What was told before this start may have come out since, here or at another till: the cooks would make it twice. */
+  const endPrinted = async () => {
+    const isTold = (jobId: string) => [...troubles.values()].some(({ tickets }) => tickets.has(jobId));
+    const left = namesInWarnings("ticket missing").filter((jobId) => !isTold(jobId));
+    const jobs = await Promise.all(
+      left.map((jobId) => readRecord(`${branchCollection("printJobs").path}/${jobId}`)),
+    );
+    const printed = left.filter((_, at) => jobs[at]?.status === "done");
+    endWarnings("ticket missing", ({ names }) => names.every((jobId) => printed.includes(jobId)));
   };
   /** Those that do not come out this time either are told again. */
   const printAgain = (key: string) => {
@@ -115,7 +127,8 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   const lookAtKitchen = watchKitchen();
   setInterval(() => {
     endOld();
-    lookAtKitchen().catch((error) => console.warn("[KITCHEN]", messageOf(error)));
+    for (const look of [endPrinted, lookAtKitchen])
+      look().catch((error) => console.warn("[KITCHEN]", messageOf(error)));
   }, 30 * SECOND);
 }
 

@@ -32,7 +32,7 @@ let place = document.body;
 /** The trouble of an order that ends by itself: who tells of it takes its warning away, also after a reload. */
 interface Subject {
   trouble: "void refused" | "price mismatch" | "overpaid" | "still due" | "ticket missing";
-  /** The ids of the order, or its number: whoever has told of the trouble knows the order by these. */
+  /** The ids of the order or of its tickets, or its number: whoever has told of the trouble knows it by these. */
   names: readonly string[];
 }
 
@@ -90,6 +90,10 @@ export function endWarnings(
     if (about?.trouble === trouble && hasEnded({ text, at, names: about.names })) takeAway(warning);
   }
 }
+
+/** What all warnings about such a trouble name. */
+export const namesInWarnings = (trouble: Subject["trouble"]): string[] =>
+  warnings.flatMap(({ about }) => (about?.trouble === trouble ? about.names : []));
 
 function takeAway(warning: Warning): void {
   if (!warnings.includes(warning)) return;
