@@ -262,13 +262,24 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
 
   await writeFile(join(folder, "off"), "");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  const late = printByContext("panel", order);
+  await expect.poll(job).toContain("Cola");
+  // its page has given up before its turn, and asks for it again
+  const page = new AbortController();
+  const body = JSON.stringify({ printerName: "Receipts", data: [...Buffer.from("Tea")] });
+  const givenUp = fetch(`${proxyUrl}/print`, { method: "POST", body, signal: page.signal });
+  await fetch(`${proxyUrl}/printers`);
+  page.abort();
+  await expect(givenUp).rejects.toThrow("aborted");
   const passing = setInterval(() => vi.advanceTimersByTime(250), 10);
   onTestFinished(() => clearInterval(passing));
-  expect(await printByContext("panel", order)).toMatchObject({ error: "Proxy timeout" });
+  expect(await late).toMatchObject({ error: "Proxy timeout" });
   await access(join(folder, "cancelled"));
   // it would be an option of that program
   setUp("panel", { ...printer, printerName: "-x" });
   expect(await printByContext("panel", order)).toMatchObject({
     error: expect.stringContaining("No printer"),
   });
+  await real.close();
+  expect(await job()).toContain("Cola");
 });
