@@ -143,6 +143,7 @@ test("once there is paper again, nothing is printed for an order that was cancel
   await expect.element(page.getByText("Order #8: Look")).toBeVisible();
   expect(printed.slice(4), "the other one may be out").toEqual(["9"]);
   await page.getByRole("button", { name: "Dismiss" }).click();
+  expect(printed.slice(4), "the till that was asked for it has still to tell of it").toEqual(["9"]);
   ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", orderId: "8" });
   expect(document.querySelector(".warning-banner"), "somebody has looked").toBeNull();
 
