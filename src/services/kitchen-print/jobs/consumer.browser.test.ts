@@ -1,4 +1,4 @@
-import { doc, getDoc, serverTimestamp, setDoc, terminate } from "firebase/firestore";
+import { doc, getDoc, serverTimestamp, setDoc, terminate, updateDoc } from "firebase/firestore";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { changeRecords, readRecord, recordAt } from "../../cloud/records";
@@ -248,6 +248,31 @@ test("a ticket that failed and has come out since is not printed again, whatever
   });
   await consumer.printAgain(failed);
   expect((await getDoc(job)).get("status")).toBe("done");
+  consumer.end();
+});
+
+test("what failed here, and another till has in hand by now, is not printed here as well", async () => {
+  const jobs = branchCollection("printJobs");
+  const ticket = { kind: "kitchen_ticket", status: "pending", kv2PrinterId: "fryer", orderPayload: {} };
+  const requestedAt = new Date(Date.now() - 60_000);
+  const ask = (id: string) => setDoc(doc(jobs, id), { ...ticket, orderId: id, requestedAt });
+  const papers: string[] = [];
+  const consumer = consumeJobs({
+    deviceId: "till",
+    stateOf: (job) => (job.kv2PrinterId === "fryer" && job.status === "pending" ? "print" : undefined),
+    async print(_, { id }) {
+      papers.push(id);
+      return { success: id === "the next one" };
+    },
+    async failed(job) {
+      await updateDoc(doc(jobs, job.id), { claimedByDeviceId: "bar" });
+      await consumer.printAgain(job);
+      await ask("the next one");
+    },
+  });
+  await ask("in hand");
+  await expect.poll(() => papers.at(-1)).toBe("the next one");
+  expect(papers).toEqual(["in hand", "the next one"]);
   consumer.end();
 });
 

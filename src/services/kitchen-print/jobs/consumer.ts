@@ -153,8 +153,15 @@ export function consumeJobs(policy: JobPolicy): Consumer {
       let outcome: Promise<Outcome> | undefined;
       try {
         const isFree = own.again ? true : claim(job, policy.deviceId, own);
-        const [isOwn, others] = await Promise.all([isFree, readOthers(job, own)]);
+        const [isOwn, tickets] = await Promise.all([isFree, readTickets(job, own)]);
         if (!isOwn) return undefined;
+        const others = tickets.filter(({ id }) => id !== job.id);
+        const stored = tickets.find(({ id }) => id === job.id);
+        // the till that had left it may be on again, and print it as well
+        if (own.again && stored && isTaken(stored, policy.deviceId)) {
+          known.delete(job.id);
+          return undefined;
+        }
         await printing.get(printer);
         if (own.again) noteNextTry(job, policy.deviceId);
         const out = others.filter((other) => isOut(other, known.get(other.id)));
@@ -261,14 +268,17 @@ async function printJob(
 const isOut = ({ fields }: CloudRecord, own?: Own) =>
   own?.paper ? own.paper !== "failed" : !own?.claimId || own.claimId !== fields.claimId;
 
-/** The other tickets of its order, for one that may come out after them. */
-async function readOthers(job: Job, { isOvertaken }: Own): Promise<CloudRecord[]> {
+/** Whether somebody has asked another device for it, or wants it no more. */
+const isTaken = ({ fields }: CloudRecord, deviceId: string) =>
+  fields.status === "done" || fields.claimedByDeviceId !== deviceId;
+
+/** All tickets of its order, for one that may come out after the others. */
+async function readTickets(job: Job, { isOvertaken }: Own): Promise<CloudRecord[]> {
   const { requestedAt, orderId, orderPayload } = job;
   const isLate = isOvertaken || ageOf({ requestedAt }, currentTime()) > LATE;
   if (!isLate || !orderPayload || kv2PrinterIdFromJob(job) === "") return [];
   const reading = readMatches(branchCollection("printJobs").path, { orderId });
-  const found = await awaitAnswer(reading, PATIENCE).catch(() => []);
-  return found.filter(({ id }) => id !== job.id);
+  return awaitAnswer(reading, PATIENCE).catch(() => []);
 }
 
 /** What is still wanted of a ticket; nothing when all of it was taken back while it waited. */
