@@ -55,7 +55,7 @@ test("a ticket for which somebody has looked is over for all tills, and one that
 });
 
 test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {
-  const statusOf = await failTicket("12", { help: "Grill is switched off." });
+  await failTicket("12", { help: "Grill is switched off." });
   const notice = page.getByText("Order #12: Grill is switched off.");
   const again = page.getByRole("button", { name: "Print again" });
   await expect.element(again).toBeVisible();
@@ -68,13 +68,14 @@ test("a ticket that did not come out last night is not offered in the morning, w
   await again.click();
   expect(document.body.textContent).toContain("Order #12 is of last night: its ticket is not printed.");
   await expect.element(notice).not.toBeInTheDocument();
-  expect(await statusOf()).toBe("error");
   // a till that was off over night has only its text
   Object.assign(localStorage, kept);
   initPanelWarningBanner(document.body);
   await expect.element(notice).toBeVisible();
   vi.advanceTimersByTime(MINUTE);
   await expect.element(notice).not.toBeInTheDocument();
+  const job = await getDoc(doc(branchCollection("printJobs"), "12"));
+  expect(job.get("askedAgainAt"), "nobody has asked for it").toBeUndefined();
   noteClockSlowBy(0);
 });
 
