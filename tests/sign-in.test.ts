@@ -305,6 +305,23 @@ test("a logout tells of what must still reach the cloud, and leaves nothing else
   await expect.poll(copies, { interval: 5_000 }).toEqual([]);
 });
 
+test("a register whose name a laptop has taken has it back once somebody logs out and in", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const register = await device.newPage();
+  await register.goto(`${cloud.address}/register.html`);
+  await logIn(register, restaurant);
+  const chosenBy = () => devicesOf(restaurant.branch).map(({ fields }) => fields.chosenBy);
+  await expect.poll(chosenBy).toEqual([expect.any(String)]);
+  const [own] = chosenBy();
+  const { path } = devicesOf(restaurant.branch)[0]!;
+  await cloud.database.transaction((transaction) => transaction.merge(path, { chosenBy: "laptop" }));
+  await register.getByRole("button", { name: "Log out" }).click();
+  await register.getByLabel("Enter admin PIN to logout:").fill(restaurant.bossPin);
+  await register.keyboard.press("Enter");
+  await logIn(register, restaurant);
+  await expect.poll(chosenBy).toEqual([own]);
+});
+
 test("a dashboard that asks for a fresh login asks at every page load, and the next account finds nothing of the former", async () => {
   const [restaurant, next] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
   const page = await device.newPage();
