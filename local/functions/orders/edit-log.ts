@@ -69,9 +69,7 @@ const costWithVoided = (lines: readonly OrderLine[]): Cents =>
   lines.reduce((sum, { unitPrice, quantity }) => sum + toCents(unitPrice * quantity), 0);
 
 function hasKitchenBegun(order: OrderDoc, now: number): boolean {
-  // a merged bill has the mark of its oldest order, whatever the kitchen has made of the others
-  if (isHeldBack(order) && !order.mergedFrom) return false;
-  return order.hadBegun === true || startOfCooking(order) <= now;
+  return !isHeldBack(order) && (order.hadBegun === true || startOfCooking(order) <= now);
 }
 
 const entryOf = (type: LogEntry["type"], reason: string, { caller }: FunctionContext): LogEntry => ({

@@ -737,10 +737,22 @@ test("dishes that the kitchen had, and that cost less since, leave a line in the
   );
   await edit(22, HELD_BACK, toCups);
   await edit(23, { scheduledFor: Date.now() + DAY }, toCups);
+  // a guest who has not paid yet joins them, and all pay apart in the end
+  const waiting = await place(26, "loc_joins", { ...HELD_BACK, localDisplayNumber: 24 });
+  const cooked = await place(26, "loc_joined", { localDisplayNumber: 25 }, [chowder]);
+  const sourceOrderIds = [waiting, cooked].map(({ orderId }) => orderId);
+  const bill = await call<{ orderId: string }>("mergeOrders", { sourceOrderIds, mode: "billing_only" });
+  const children = (stored(bill.orderId).items as Fields[]).map((item) => ({ items: [item] }));
+  const { orderIds } = await call<{ orderIds: [string, string] }>("splitOrder", { ...bill, children });
+  const [bowls] = (stored(orderIds[1]) as OrderDoc).items!;
+  await call("updateOrderItemsInline", { orderId: orderIds[1], items: toCups(bowls!) });
   const log = database.query({ collection: "branches/MAIN/securityLogs" }).map(({ fields }) => fields.reason);
-  expect(log.filter((reason) => /#2\d: /.test(`${reason}`))).toEqual([
-    "Order #20: dishes changed after the kitchen had them, $3.00 less",
-  ]);
+  const own = log.filter((reason) => /#2\d\S*: dishes/.test(`${reason}`)).sort();
+  expect(own).toEqual(
+    ["20", "24+25-B"].map(
+      (number) => `Order #${number}: dishes changed after the kitchen had them, $3.00 less`,
+    ),
+  );
 });
 
 test("an order becomes tickets and these one order, each once, and what comes late finds its way", async () => {

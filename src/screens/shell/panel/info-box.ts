@@ -16,8 +16,6 @@ let shown: { key: string; orders?: CustomerOrders | "unknown" } = { key: "" };
 export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResult {
   const { name, phone, phoneKey } = customerOf(order);
   const line = (label: string, text: unknown) => html`<div><dt>${label}</dt><dd>${text}</dd></div>`;
-  // a merged bill has the mark of its oldest order, though the kitchen may make all of it
-  const isWaiting = waitsForKitchen(order) && !order.mergedFrom;
   const number = `#${getDisplayNumber(order)}`;
   return html`<div class="info-box">
     <h2 class="info-number ${number.length > 8 ? "info-code" : ""}" style="--letters: ${number.length}">${number}</h2>
@@ -25,7 +23,7 @@ export function infoBox(order: TodayOrderRow, redraw: () => void): TemplateResul
       ${name ? line("Customer:", html`<span title=${name}>${name}</span>`) : nothing}
       ${phone ? line("Phone:", phone) : nothing}
       ${phone ? line("Orders:", ordersText(order, phone, phoneKey, redraw)) : nothing}
-      ${isWaiting ? line("Kitchen:", "once paid") : nothing}
+      ${waitsForKitchen(order) ? line("Kitchen:", "once paid") : nothing}
     </dl>
   </div>`;
 }

@@ -9,6 +9,7 @@ import { costOf } from "../money/money";
 import type { OrderDoc, RenamedLine } from "../order-document";
 import { getBoardDateMs } from "../order-list";
 import { getOrderDateMs } from "../order-row";
+import { isHeldBack } from "../state";
 import { type BillSource, moneyFields, newBill } from "./bill";
 import { splittableLines } from "./split";
 
@@ -26,6 +27,8 @@ export function areTaxedAlike(orders: readonly OrderDoc[], branchTaxRate: number
  */
 export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
   const [oldest] = [...sources].sort((one, other) => getOrderDateMs(one) - getOrderDateMs(other));
+  // what waited for its money is made along with what the kitchen had, also once the bill is split again
+  const made = isHeldBack(oldest!) && sources.find((source) => !isHeldBack(source));
   const newestAt = Math.max(...sources.map(getBoardDateMs));
   const costs = sources.map(costOf);
   const sum = (field: "subtotal" | "tax" | "fees" | "total") =>
@@ -42,6 +45,7 @@ export function mergeOrders(sources: readonly BillSource[]): OrderDoc {
     // a dinner for another evening goes by its own time, which can still change
     ...(newestAt > getBoardDateMs(oldest!) && { newestAt }),
     ...(sources.some(({ hadBegun }) => hadBegun) && { hadBegun: true }),
+    ...(made && { orderStatus: "NEW", sentToKitchen: true, sentToKitchenAt: made.sentToKitchenAt }),
     notes: noteLines(...sources.map((order) => order.notes)).join("\n") || undefined,
     // of several kinds of discount only the sum still means anything
     discountType: money.discountAmount > 0 ? "cash" : null,
