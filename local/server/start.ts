@@ -17,6 +17,7 @@ import type { Database } from "../database/types";
 import { callableFunctions } from "../functions/all";
 import { startOrderCheck } from "../functions/order-check";
 import { withOrderOps } from "../functions/order-ops";
+import { logWrittenOrder } from "../functions/orders/edit-log";
 import { functionsService } from "../functions/service";
 import type { CloudSettings } from "../functions/types";
 import type { Service } from "../http";
@@ -101,7 +102,10 @@ export async function startLocal(options: LocalOptions): Promise<RunningLocal> {
       readToken: tokens.readToken,
       ...switches.wrapAccess({ mayRead, mayWrite }),
       decidesAccess,
-      noteWrite: logRoleChange,
+      noteWrite(caller, transaction, path, next, stored) {
+        logRoleChange(caller, transaction, path, next);
+        logWrittenOrder(caller, transaction, path, next, stored);
+      },
     }),
     notingAddresses(functionsService(callableFunctions, functions, tokens), database, now),
     cardEndpoints(functions, { takesSimulated: options.switches === true }),

@@ -34,7 +34,7 @@ export interface Access {
   /** Whether what an account may reach can depend on this document. */
   decidesAccess?(path: string): boolean;
   /** Hears of each write within its transaction, to log it there. */
-  noteWrite?(caller: Caller, transaction: Transaction, path: string, next?: Fields): void;
+  noteWrite?(caller: Caller, transaction: Transaction, path: string, next?: Fields, stored?: Fields): void;
   /** How many milliseconds later this is done, for trying out what then happens. */
   lateBy?(path: string, use: DocumentUse): number;
 }
@@ -114,7 +114,7 @@ export async function commitWrites(
         transaction.delete(path);
         deletedHere.add(path);
       }
-      if (!verify) access.noteWrite?.(caller, transaction, path, fields);
+      if (!verify) access.noteWrite?.(caller, transaction, path, fields, stored?.fields);
       // a write that changed nothing has the document's old time: the kit waits until it hears of a newer one
       const { updateTime = transaction.version } = transaction.get(path) ?? {};
       return {

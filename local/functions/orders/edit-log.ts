@@ -1,6 +1,7 @@
 import { type Cents, moneyText, toCents } from "../../../src/base/money";
 import { firstText } from "../../../src/base/text";
 import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
+import { withOwnItems } from "../../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
 import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { OrderDoc, OrderItem } from "../../../src/services/orders/rules/order-document";
@@ -11,8 +12,8 @@ import {
 } from "../../../src/services/orders/rules/order-row";
 import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { addLogEntry, type LogEntry } from "../../access/security-log";
-import type { Transaction } from "../../database/types";
-import type { FunctionContext } from "../types";
+import type { Fields, Transaction } from "../../database/types";
+import type { Caller, FunctionContext } from "../types";
 
 /** What the security log hears of edits: dishes that were made, and would be missing in the day's figures without a word. */
 
@@ -49,7 +50,7 @@ export function logCheaperDishes(
   { transaction, branch }: EditedBranch,
   order: OrderDoc,
   items: readonly OrderItem[],
-  context: FunctionContext,
+  context: Pick<FunctionContext, "caller" | "now">,
 ): void {
   if (!hasKitchenBegun(order, context.now())) return;
   const before = readLines(order.items);
@@ -65,6 +66,21 @@ export function logCheaperDishes(
   addLogEntry(transaction, branch, entryOf("order_made_cheaper", reason, context));
 }
 
+/** The same of an order that a screen has written by itself, or somebody with a browser's tools. */
+export function logWrittenOrder(
+  caller: Caller,
+  transaction: Transaction,
+  path: string,
+  next?: Fields,
+  stored?: Fields,
+): void {
+  const [, branch = "", collection] = path.split("/");
+  if (collection !== "orders" || !next || !stored) return;
+  const now = () => transaction.time.toMillis();
+  const { items = [] } = withOwnItems(next as OrderDoc);
+  logCheaperDishes({ transaction, branch }, withOwnItems(stored as OrderDoc), items, { caller, now });
+}
+
 const costWithVoided = (lines: readonly OrderLine[]): Cents =>
   lines.reduce((sum, { unitPrice, quantity }) => sum + toCents(unitPrice * quantity), 0);
 
@@ -72,7 +88,11 @@ function hasKitchenBegun(order: OrderDoc, now: number): boolean {
   return !isHeldBack(order) && (order.hadBegun === true || startOfCooking(order) <= now);
 }
 
-const entryOf = (type: LogEntry["type"], reason: string, { caller }: FunctionContext): LogEntry => ({
+const entryOf = (
+  type: LogEntry["type"],
+  reason: string,
+  { caller }: Pick<FunctionContext, "caller">,
+): LogEntry => ({
   type,
   approved: false,
   action: "edit",
