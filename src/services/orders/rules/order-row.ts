@@ -88,9 +88,12 @@ export function getOrderScheduledMs(row: OrderRow): number {
 export const staysUntil = (order: OrderRow): number =>
   Math.max(getOrderScheduledMs(order), order.newestAt ?? 0);
 
-/** How many minutes before its ready time the kitchen begins with an order for later. Most say it. */
+/**
+ * How many minutes before its ready time the kitchen begins with an order for later. Most say it. What is made now counts on
+ * the day for which it is wanted: with more than a day, nobody would miss its money for years.
+ */
 export const leadMinutesOf = ({ kitchenLeadTimeMin }: OrderRow): number =>
-  readNumber(kitchenLeadTimeMin) || 30;
+  Math.min(readNumber(kitchenLeadTimeMin) || 30, DAY / MINUTE);
 
 /** When the kitchen begins with an order: long ago where it is wanted at once. */
 export const startOfCooking = (order: OrderRow): number =>

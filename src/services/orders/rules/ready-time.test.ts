@@ -34,11 +34,7 @@ test.each([1_766_400_000, "1766400000", 1_766_400_000_000, "1766400000000", { se
 
 test("an order for later is cooked so long before it is fetched as it takes", () => {
   const scheduledFor = new Date(2026, 0, 18, 18).getTime();
-  const starts = [{ kitchenLeadTimeMin: 45 }, {}].map((order) => startOfCooking({ scheduledFor, ...order }));
-  expect(starts).toEqual(
-    [
-      [17, 15],
-      [17, 30],
-    ].map(([hour, minute]) => new Date(2026, 0, 18, hour, minute).getTime()),
-  );
+  const leads = [{ kitchenLeadTimeMin: 45 }, {}, { kitchenLeadTimeMin: 1e6 }];
+  const starts = leads.map((order) => startOfCooking({ scheduledFor, ...order }));
+  expect(starts).toEqual(["2026-01-18T17:15", "2026-01-18T17:30", "2026-01-17T18:00"].map(at));
 });
