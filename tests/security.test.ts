@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
-import { Timestamp } from "../local/database/types";
+import { SERVER_TIME, Timestamp } from "../local/database/types";
 import { findByPin, findEmployee, saveEmployee } from "../local/functions/employees";
 import type { TestRestaurant } from "../src/services/cloud/test-restaurant";
 import { logIn } from "./browser";
@@ -121,7 +121,18 @@ test("a PIN opens what its role allows, and nothing else", async () => {
   }
   await tap(ann, "Logs");
   await enterPin(ann, bossPin);
-  await ann.getByRole("row", { name: "NO logs Ann" }).waitFor();
+  const own = ann.getByRole("row", { name: "NO logs Ann" });
+  await own.waitFor();
+  // a day's cash at the registers leaves her in sight
+  await cloud.database.transaction((transaction) => {
+    for (let count = 0; count < 200; count++)
+      transaction.set(`branches/${branch}/securityLogs/cash${count}`, { createdAt: SERVER_TIME });
+  });
+  await tap(ann, "Refresh");
+  await ann.getByText("Showing 200 logs").waitFor();
+  expect(await own.count()).toBe(0);
+  await tap(ann, "Show older");
+  await own.waitFor();
 });
 
 test("a change that the cloud refuses or does not answer is never called saved", async () => {

@@ -1,5 +1,5 @@
 import { limit, orderBy, query } from "firebase/firestore";
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import { firstText, messageOf, textOf } from "../../base/text";
 import { branchCollection } from "../../services/cloud/branch";
 import { getRestaurantContext } from "../../services/identity/context";
@@ -12,17 +12,21 @@ import { openModal } from "../../ui/overlays/modal";
 import { type Found, readOrdered } from "./cloud";
 import { momentText } from "./texts";
 
+/** So many entries come at a time. Where registers ask for a PIN before cash, that is a day's. */
+const AT_ONCE = 200;
+
 /** The branch's audit log, its newest entries first. It is read anew each time. */
 export async function openLogs(): Promise<void> {
   let logs: Rows<Found> = { state: "loading" };
+  let most = AT_ONCE;
 
   async function load(): Promise<void> {
     logs = { state: "loading" };
     modal.redraw();
     try {
       const entries = branchCollection("securityLogs");
-      const newest = query(entries, orderBy("createdAt", "desc"), limit(200));
-      logs = { state: "loaded", rows: await readOrdered(newest, query(entries, limit(200))) };
+      const newest = query(entries, orderBy("createdAt", "desc"), limit(most));
+      logs = { state: "loaded", rows: await readOrdered(newest, query(entries, limit(most))) };
     } catch (error) {
       logs = { state: "failed", message: messageOf(error), retry: load };
     }
@@ -34,12 +38,21 @@ export async function openLogs(): Promise<void> {
     if (logs.state === "failed") await showMessage(logs.message);
   }
 
+  async function showOlder(): Promise<void> {
+    most += AT_ONCE;
+    await refresh();
+    // the first of those that were not there before
+    const rows = document.querySelectorAll(".security-rows.logs tbody tr");
+    rows[most - AT_ONCE]?.scrollIntoView({ block: "center" });
+  }
+
   const modal = openModal({
     title: "Logs",
     size: "wide",
     onDismiss: () => modal.close(),
     content: () => html`<div class="security-bar">
         <p class="security-status" role="status">${statusText(logs)}</p>
+        ${logs.state === "loaded" && logs.rows.length === most ? button({ label: "Show older", onTap: showOlder }) : nothing}
         ${button({ label: "Refresh", sign: "refresh", busy: logs.state === "loading", onTap: refresh })}
       </div>
       <div class="security-rows logs">
