@@ -63,9 +63,12 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
   sendText(response, status, JSON.stringify(body));
 }
 
+/** Also of an answer that begins before its work ends. */
+export const JSON_HEADERS = { "content-type": "application/json; charset=utf-8" };
+
 /** What is JSON already. */
 export function sendText(response: ServerResponse, status: number, text: string | Buffer): void {
-  response.writeHead(status, { "content-type": "application/json; charset=utf-8" });
+  if (!response.headersSent) response.writeHead(status, JSON_HEADERS);
   response.end(text);
 }
 

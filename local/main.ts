@@ -85,6 +85,8 @@ function sayStarted(lines: string[], running: { close(): Promise<void> }[]): voi
   };
   process.once("SIGINT", end);
   process.once("SIGTERM", end);
+  // its window is closed
+  process.once("SIGHUP", end);
   console.log(["", ...lines, "", "Ctrl-C ends it."].join("\n"));
 }
 

@@ -5,7 +5,7 @@ import { setImmediate } from "node:timers/promises";
 import { createSignal } from "../../src/base/signal";
 import { messageOf, recordOf, textOf } from "../../src/base/text";
 import { SECOND } from "../../src/base/time";
-import { isThisMachine, sendJson } from "../http";
+import { isThisMachine, JSON_HEADERS, sendJson } from "../http";
 import { installedPrinters } from "./installed";
 import { type Job, readAppJob, readJob } from "./jobs";
 import { drawJob, drawPage, FAULTS, type Fault } from "./page";
@@ -68,6 +68,8 @@ export async function startPrintService(options: PrintServiceOptions): Promise<P
       return sendJson(response, 200, failure(`The printer "${content.printer}" is switched off.`));
     }
     if (!printers.some((printer) => printer.name === content.printer)) {
+      // should this program end before the job does, the page knows that it may have come out
+      response.writeHead(200, JSON_HEADERS).flushHeaders();
       await sendJob(content.request, () => !request.socket.destroyed);
     }
     const time = Date.now();

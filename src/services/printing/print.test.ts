@@ -1,4 +1,6 @@
+import { subscribe, unsubscribe } from "node:diagnostics_channel";
 import { access, chmod, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import type { Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -234,6 +236,22 @@ const PROGRAMS = {
   cancel: `test "$*" = Receipts-7 && mv off cancelled`,
 };
 
+/** The print service ends as soon as it has begun with a job. */
+function endWithJob() {
+  let line: Socket | undefined;
+  const hear = (message: unknown) => {
+    line = (message as { socket: Socket }).socket;
+  };
+  subscribe("http.server.request.start", hear);
+  onTestFinished(() => void unsubscribe("http.server.request.start", hear));
+  const { fetch } = globalThis;
+  return vi.spyOn(globalThis, "fetch").mockImplementation(async (...request) => {
+    const answer = await fetch(...request);
+    line?.destroy();
+    return answer;
+  });
+}
+
 test("a printer on a cable gets receipts and opens the drawer, and prints nothing when it is switched on later", async () => {
   const folder = await mkdtemp(join(tmpdir(), "cable-"));
   for (const [name, program] of Object.entries(PROGRAMS)) {
@@ -267,7 +285,9 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   // its page has given up before its turn, and asks for it again
   const page = new AbortController();
   const body = JSON.stringify({ printerName: "Receipts", data: [...Buffer.from("Tea")] });
-  const givenUp = fetch(`${proxyUrl}/print`, { method: "POST", body, signal: page.signal });
+  const givenUp = fetch(`${proxyUrl}/print`, { method: "POST", body, signal: page.signal }).then((answer) =>
+    answer.text(),
+  );
   await fetch(`${proxyUrl}/printers`);
   page.abort();
   await expect(givenUp).rejects.toThrow("aborted");
@@ -275,6 +295,10 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   onTestFinished(() => clearInterval(passing));
   expect(await late).toMatchObject({ error: "Proxy timeout" });
   await access(join(folder, "cancelled"));
+  // a service that has died with the job cannot say that it came out
+  const ended = endWithJob();
+  expect(await printByContext("panel", order)).toMatchObject({ error: "Proxy timeout" });
+  ended.mockRestore();
   // it would be an option of that program
   setUp("panel", { ...printer, printerName: "-x" });
   expect(await printByContext("panel", order)).toMatchObject({

@@ -100,7 +100,10 @@ async function post(address: string, job: object, limitMs: number): Promise<Refu
     body: JSON.stringify(job),
     signal: AbortSignal.timeout(limitMs),
   });
-  const text = await response.text();
+  const text = await response.text().catch(() => {
+    // it had begun with the job: no other road, either
+    throw new DOMException(UNSURE, "TimeoutError");
+  });
   const answer = parse(text);
   if (response.ok && answer.success === true) return undefined;
   const reason = textOf(answer.error);
