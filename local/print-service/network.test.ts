@@ -24,7 +24,9 @@ async function print(port: number, text: string, signal?: AbortSignal) {
 /** From now on, and faster than people's. */
 function passTime() {
   const passing = setInterval(() => vi.advanceTimersByTime(100), 10);
-  onTestFinished(() => clearInterval(passing));
+  const stop = () => clearInterval(passing);
+  onTestFinished(stop);
+  return stop;
 }
 
 const ASKED = "\x10\x04\x02";
@@ -78,7 +80,7 @@ test.each<[string, [Reaction, Reaction?], object, string[]]>([
   expect(printer.paper).toEqual(paper);
 });
 
-test("while another computer prints, jobs wait; what its page has given up does not come out later", async () => {
+test("another computer prints first and between our jobs; what its page has given up does not come out later", async () => {
   const printer = await startPrinter(READY, "hangs up");
   const other = connect(printer.port, "127.0.0.1");
   await once(other, "connect");
@@ -89,7 +91,18 @@ test("while another computer prints, jobs wait; what its page has given up does 
   for (const job of jobs) await expect(job).rejects.toThrow("aborted");
   const again = ["Tea, again", "Soup, again"].map((text) => print(printer.port, text));
   other.destroy();
+  const stopTime = passTime();
+  // the first one is for a job that nobody wants any more
+  for (let lines = 0; lines < 2; lines++) await once(printer.server, "connection");
+  stopTime();
+  await Promise.race(again);
+  const refusal = once(printer.server, "drop");
+  const next = connect(printer.port, "127.0.0.1");
+  await once(next, "connect");
+  const { localPort } = next;
   passTime();
+  expect(await refusal).not.toMatchObject([{ remotePort: localPort }]);
+  next.destroy();
   expect(await Promise.all(again)).toEqual([{ success: true }, { success: true }]);
   expect(printer.paper.sort()).toEqual(["Soup, again", "Tea, again"]);
 });

@@ -12,6 +12,8 @@ const PAUSE = 250;
 const STATE_LIMIT = SECOND / 2;
 const JOB_LIMIT = 10 * SECOND;
 const HANG_UP_LIMIT = SECOND;
+/** After each job, so that another counter's gets in between: it asks again every 250 ms. */
+const GAP = 1.2 * PAUSE;
 
 /** Asks what keeps the printer from printing. It answers before it prints what it was sent until then. */
 const ASK_STATE = Uint8Array.of(0x10, 0x04, 0x02);
@@ -30,7 +32,7 @@ interface Line {
   states: number[];
 }
 
-/** Until then a printer still holds the line of the job before. */
+/** Until then a printer still holds the line of the job before, or is another counter's. */
 const hangUps = new Map<string, Promise<void>>();
 
 /** Throws why the job did not come out, or that nobody knows. It is dropped when nobody wants it any more. */
@@ -105,6 +107,7 @@ async function hangUp(socket: Socket): Promise<void> {
   socket.end();
   await hear(socket, HANG_UP_LIMIT, () => false);
   socket.destroy();
+  await delay(GAP);
 }
 
 function troubleOf(state = 0): string | undefined {
