@@ -1,6 +1,7 @@
 import { getOrdersStore } from "../../../src/services/counter/orders";
 import { startPrintJobs } from "../../../src/services/counter/print-jobs";
 import { startCounter } from "../../../src/services/counter/start";
+import { startHeartbeat } from "../../../src/services/devices/heartbeat";
 import { getRestaurantContext } from "../../../src/services/identity/context";
 import type { OrderDoc } from "../../../src/services/orders/rules/order-document";
 import { tell } from "./counter";
@@ -36,6 +37,7 @@ tell.edit = ({ orderId = "", startItems, idempotencyKey, scheduledFor, ...edit }
 // its row follows the queue
 tell.payment = () => {};
 startCounter(getRestaurantContext(), { notices: document.body });
+startHeartbeat();
 startPrintJobs(getRestaurantContext().branch);
 
 export const findOrders = getOrdersStore;

@@ -1,6 +1,7 @@
 import { startOrders } from "../../../src/screens/shell/boot/orders";
 import { compareWithLedger } from "../../../src/screens/shell/boot/parity";
 import { startPrintJobs } from "../../../src/services/counter/print-jobs";
+import { startHeartbeat } from "../../../src/services/devices/heartbeat";
 import { getRestaurantContext } from "../../../src/services/identity/context";
 import type { ParityMismatch } from "../../../src/services/ledger/rules/parity";
 import { followTroubles } from "./troubles";
@@ -15,6 +16,7 @@ export { recordPayout } from "../../../src/services/payments/payouts";
 
 followTroubles();
 startOrders(getRestaurantContext());
+startHeartbeat();
 startPrintJobs(getRestaurantContext().branch);
 
 /** Today's orders and the ledger; nothing until they are there. */
