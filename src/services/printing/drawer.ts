@@ -3,7 +3,7 @@ import { getProfile, loadPrinterConfig } from "./profiles";
 import { getRoute } from "./routes";
 import { DRAWER_JOB } from "./rules/paper/escpos";
 import type { PrinterConfig } from "./rules/printer-config";
-import { type PrintResult, printFailure } from "./rules/result";
+import { NO_TICKET, type PrintResult, printFailure } from "./rules/result";
 import { sendDrawerJob } from "./transports/send";
 
 /**
@@ -13,7 +13,10 @@ import { sendDrawerJob } from "./transports/send";
 export async function openCashDrawer(printer?: string | PrinterConfig): Promise<PrintResult> {
   const named = typeof printer === "string" ? getProfile(printer) : printer;
   const config = named ?? loadPrinterConfig();
-  return config.enabled ? sendDrawerJob(DRAWER_JOB, config) : printFailure("Printer disabled", config);
+  if (!config.enabled) return printFailure("Printer disabled", config);
+  const result = await sendDrawerJob(DRAWER_JOB, config);
+  if (result.success) return result;
+  return { ...result, help: result.help.replace(NO_TICKET, "the drawer is still shut") };
 }
 
 /** Opens the drawer on the first printer that is switched on, beginning with the one of the route. */

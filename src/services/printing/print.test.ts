@@ -297,6 +297,9 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   await access(join(folder, "cancelled"));
   // a service that has died with the job cannot say that it came out
   const ended = endWithJob();
+  expect(await openCashDrawerByContext()).toMatchObject({
+    help: expect.stringContaining("did not answer in time. If the drawer is still shut, try again."),
+  });
   expect(await printByContext("panel", order)).toMatchObject({ error: "Proxy timeout" });
   ended.mockRestore();
   // it would be an option of that program

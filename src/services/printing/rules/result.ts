@@ -28,6 +28,9 @@ export const NO_DRIVERS = "Printers of this computer take their own commands onl
 const NO_SERVICE =
   /failed\/unreachable|no proxy configured|failed to fetch|fetch failed|load failed|networkerror|gdi proxy|websocket/;
 
+/** How to see whether a late job came out after all. */
+export const NO_TICKET = "no ticket has come out";
+
 const ADVICE: [found: RegExp, advice: string][] = [
   [/disabled|not enabled|not configured/, "is switched off. Switch it on in Settings, Printer Setup."],
   [
@@ -44,7 +47,7 @@ const ADVICE: [found: RegExp, advice: string][] = [
     "is no longer installed on this computer. Check its cable, or choose another one in Settings, Printer Setup.",
   ],
   [/is switched off/, "has no power. Switch it on, push its cables in firmly, then try again."],
-  [/(proxy|websocket|kitchen) timeout/, "did not answer in time. If no ticket has come out, try again."],
+  [/(proxy|websocket|kitchen) timeout/, `did not answer in time. If ${NO_TICKET}, try again.`],
   [
     NO_SERVICE,
     "was not reached: the print service of the counter's computer does not answer. Start Zel Printer Service, then try again.",
