@@ -68,7 +68,16 @@ async function start(): Promise<void> {
 
 /** For a counter on a computer of its own: its pages come from that address, its printers are here. */
 async function startPrinters(address: string): Promise<void> {
-  const printing = await startPrintService({ isOwnOrigin: (origin) => origin === address });
+  const refused = new Set<string>();
+  const isOwnOrigin = (origin: string) => {
+    // such a counter says only that nothing answers here
+    if (origin !== address && !refused.has(origin)) {
+      refused.add(origin);
+      console.log(`A page of ${origin} may not print: this computer prints for ${address} alone.`);
+    }
+    return origin === address;
+  };
+  const printing = await startPrintService({ isOwnOrigin });
   // it has said why
   if (printing.ports.length === 0) process.exit(1);
   sayStarted([`This computer prints for ${address}`, ...pageOf(printing)], [printing]);
