@@ -124,9 +124,10 @@ export const logPinApproval: CallableFunction<"logPinApproval"> = async (data, c
       approved: true,
       action: textOf(data.action),
       requestedPermissionKey: permission,
-      reason: isValid ? reason : `${reason} (not confirmed: this PIN does not count, or no longer)`,
+      reason: isValid ? reason : `${reason} (this PIN does not count, or no longer)`,
       employeeId,
-      employeeName: employee?.name ?? employeeId,
+      // beside the name nobody overlooks it: anybody at a till can say that it was the boss
+      employeeName: `${employee?.name ?? employeeId}${isValid ? "" : " (not confirmed)"}`,
     };
     addLogEntry(transaction, branch, entry, approvalId);
   });

@@ -372,8 +372,10 @@ test("what a till opened by itself is logged once, and it hears when the PIN no 
     "first",
     "owner",
   ]);
-  const at = log.find(({ path }) => path.endsWith("first"))?.fields.createdAt as Timestamp;
-  expect(now - at.toMillis()).toBeGreaterThan(3_500_000);
+  const entry = (name: string) => log.find(({ path }) => path.endsWith(name))!.fields;
+  expect(now - (entry("first").createdAt as Timestamp).toMillis()).toBeGreaterThan(3_500_000);
+  const names = ["first", "dismissed"].map((name) => entry(name).employeeName);
+  expect(names).toEqual(["Ann", "Ann (not confirmed)"]);
 });
 
 test("nobody becomes boss without a boss's PIN, and the log names whose it was", async () => {
