@@ -15,7 +15,7 @@ import { addLogEntry, type LogEntry } from "../../access/security-log";
 import type { Fields, Transaction } from "../../database/types";
 import type { Caller, FunctionContext } from "../types";
 
-/** What the security log hears of edits: dishes that were made, and would be missing in the day's figures without a word. */
+/** What the security log hears of orders: dishes that were made, and would be missing in the day's figures without a word. */
 
 interface EditedBranch {
   transaction: Transaction;
@@ -66,7 +66,18 @@ export function logCheaperDishes(
   addLogEntry(transaction, branch, entryOf("order_made_cheaper", reason, context));
 }
 
-/** The same of an order that a screen has written by itself, or somebody with a browser's tools. */
+/** A till goes by its own copy of the menu. Whoever changes that copy there would take burgers for a dollar. */
+export function logBelowMenu(
+  { transaction, branch }: EditedBranch,
+  order: OrderDoc,
+  less: Cents,
+  context: FunctionContext,
+): void {
+  const reason = `Order #${getDisplayNumber(order)}: ${moneyText(less)} less than the menu asks`;
+  addLogEntry(transaction, branch, { ...entryOf("order_made_cheaper", reason, context), action: "order" });
+}
+
+/** Cheaper dishes of an order that a screen has written by itself, or somebody with a browser's tools. */
 export function logWrittenOrder(
   caller: Caller,
   transaction: Transaction,

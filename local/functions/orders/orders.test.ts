@@ -186,6 +186,8 @@ test("the menu prices what it has, the device's totals are kept and the differen
   const stale = { subtotal: 10, tax: 1, total: 11 };
   const other = await place(5, "loc_5b", { localTotals: stale, localTotalsPreferred: true }, items);
   expect(other).toMatchObject({ total: 11, cloudTotal: 22, priceMismatch: true });
+  const log = database.query({ collection: "branches/MAIN/securityLogs" }).map(({ fields }) => fields.reason);
+  expect(log).toEqual([`Order #${other.displayNumber}: $11.00 less than the menu asks`]);
   const request = { items, viewId: "main", taxExemptOverride: true, orderDiscount: { type: null, value: 0 } };
   expect(await call("calculateOrderTotal", request)).toMatchObject({ subtotal: 20, tax: 0, total: 20 });
   expect(await call("calculateOrderTotal", { ...request, viewId: "new" })).toMatchObject({ subtotal: 16.5 });

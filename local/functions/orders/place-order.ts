@@ -20,6 +20,7 @@ import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { readAmount } from "./amounts";
 import { takeNumbers } from "./day-numbers";
+import { logBelowMenu } from "./edit-log";
 import { readItems } from "./items";
 import { readMetadata } from "./metadata";
 import { priceOrder } from "./pricing";
@@ -106,6 +107,10 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
     const orderId = randomText(20) as CloudOrderId;
     transaction.set(orderPath(branch, orderId), toChanges({ ...order, ...begunAfter(order, figures) }));
 
+    // a cent is rounding
+    const less = priced.totals.totalCents - totals.totalCents;
+    if (less > 1) logBelowMenu({ transaction, branch }, order, less, context);
+
     const answer: PlaceOrderResponse = {
       orderId,
       orderNumber: numbers.orderNumber,
@@ -118,8 +123,7 @@ export const placeOrder: CallableFunction<"placeOrder"> = (data, context) => {
       cloudSubtotal: priced.totals.subtotal,
       cloudTax: priced.totals.tax,
       cloudTotal: priced.totals.total,
-      // a cent is rounding
-      priceMismatch: Math.abs(totals.totalCents - priced.totals.totalCents) > 1 || undefined,
+      priceMismatch: Math.abs(less) > 1 || undefined,
     };
     if (clientOrderId) {
       const made = { orderId, orderNumber: numbers.orderNumber, answer, asked };
