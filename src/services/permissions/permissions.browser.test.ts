@@ -41,10 +41,14 @@ beforeAll(async () => {
   await callFunction("upsertEmployee", { ...ann, pin: "ab1234" });
 });
 
-beforeEach(() => {
+// a second try begins like the first, whatever that one has left
+beforeEach(async () => {
   isOffline = false;
+  vi.useRealTimers();
   forgetEmployeeSessions();
   forgetDevicePins();
+  await setFaults({});
+  await callFunction("upsertEmployee", { ...ann, isActive: true });
 });
 
 async function type(pin: string): Promise<void> {
