@@ -64,7 +64,7 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
     ...[{ noshow: true }, { status: "cancelled" }, { deleted: true }, { hiddenInRegister: true }],
     ...[{ isMergedSource: true }, { source: "uber" }, { paymentStatus: "paid" }, { paidAt: 5 }],
     ...[{ scheduledFor: 4e12 }, { createdAtClient: 1 }, { kitchenLeadTimeMin: 1 }],
-    ...[{ hadBegun: true }, { newestAt: 4e12 }],
+    ...[{ hadBegun: true }, { newestAt: 4e12 }, { displayNumber: "7" }, { orderNumber: "20260118-007" }],
     { orderStatus: "AWAITING_CASH" },
   ];
   expect(marks.filter(write)).toEqual([]);

@@ -74,8 +74,14 @@ export function mayWrite(
   return !(CLOSED_TO_KIOSKS.has(collection) && isKiosk(caller));
 }
 
-/** What was taken for a stored order, who has sold it, the day that it counts for, and whether the kitchen has begun with it. */
+/**
+ * What was taken for a stored order, who has sold it, the day that it counts for, whether the kitchen has begun with it, and
+ * the number by which the log names it.
+ */
 const SET_BY_FUNCTIONS = [
+  "orderNumber",
+  "displayNumber",
+  "orderDisplayNumber",
   "source",
   "createdAt",
   "createdAtClient",
