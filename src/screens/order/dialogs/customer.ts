@@ -13,7 +13,7 @@ import { openModal } from "../../../ui/overlays/modal";
 import { change, getState } from "../state";
 import "./dialogs.css";
 
-const TILES: OrderType[] = ["walkin", "pickup", "delivery"];
+const TILES = (Object.keys(ORDER_TYPES) as OrderType[]).filter((type) => ORDER_TYPES[type].isOffered);
 
 /** The Customer button. Who is asked for a name mostly comes to fetch the order. */
 export function openCustomer(): void {

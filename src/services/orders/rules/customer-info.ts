@@ -18,13 +18,21 @@ export const guestTexts = ({ orderType, ...texts }: CustomerInfo): string[] => O
 
 export type GuestText = Exclude<keyof CustomerInfo, "orderType">;
 
-/** What screens call each, and what has to be known of the guest before the order can be taken. */
-export const ORDER_TYPES: Record<OrderType, { word: string; needs: readonly GuestText[] }> = {
-  walkin: { word: "Walk-in", needs: [] },
-  pickup: { word: "Pickup", needs: ["phone"] },
-  delivery: { word: "Delivery", needs: ["name", "phone", "deliveryAddress"] },
-  online: { word: "Online", needs: [] },
-  kiosk: { word: "Kiosk", needs: [] },
+interface OrderTypeTerms {
+  /** What screens call it. */
+  word: string;
+  /** Whether staff choose it on the order screen. */
+  isOffered: boolean;
+  /** What has to be known of the guest before the order can be taken. */
+  needs: readonly GuestText[];
+}
+
+export const ORDER_TYPES: Record<OrderType, OrderTypeTerms> = {
+  walkin: { word: "Walk-in", isOffered: true, needs: [] },
+  pickup: { word: "Pickup", isOffered: true, needs: ["phone"] },
+  delivery: { word: "Delivery", isOffered: true, needs: ["name", "phone", "deliveryAddress"] },
+  online: { word: "Online", isOffered: false, needs: [] },
+  kiosk: { word: "Kiosk", isOffered: false, needs: [] },
 };
 
 const GUEST_TEXTS: Record<GuestText, string> = {
