@@ -37,8 +37,12 @@ test("a screen is told once for each opening, and one that is empty or away leav
   for (const text of ["<script id=settings></script>", "<h1>502 Bad Gateway</h1>"]) {
     const missing = URL.createObjectURL(new Blob([text], { type: "text/html" }));
     await open("nobody", missing);
-    await page.getByRole("button", { name: "Close" }).first().click();
-    expect(overlay.isOpen()).toBe(false);
+    const close = async () => {
+      await page.getByRole("button", { name: "Close" }).first().click();
+      return !overlay.isOpen();
+    };
+    // right after the last time it counts as the second half of a double tap
+    await expect.poll(close).toBe(true);
     await open("nobody", missing);
     overlay.leave(() => heard.push("nobody"));
     expect(overlay.isOpen()).toBe(false);

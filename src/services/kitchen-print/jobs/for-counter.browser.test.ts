@@ -137,8 +137,8 @@ test("a till that was switched off has left a ticket: the next one prints it, an
   await expect.poll(states).toEqual({ isSilent: true, isAtWork: true });
   await updateDoc(off, { runtimeLastSeenAt: serverTimestamp() });
   expect(await states()).toEqual({ isSilent: false, isAtWork: true });
-  // that till is on again, while somebody puts paper in here
-  await expect.poll(() => till.told?.printAgain).toBeDefined();
+  // that till is on again, while somebody switches the printer on here
+  await expect.poll(() => till.told?.sentence).toContain("The printer is switched off.");
   await till.told!.printAgain!();
   await expect.poll(async () => (await getDoc(till.job)).get("attempts")).toBe(2);
   await expect.poll(async () => (await getDoc(till.job)).get("status")).toBe("error");
