@@ -16,6 +16,7 @@ export const showMessage = async (message: string) => tellStaff(message);
 export const initPanelWarningBanner = () => {};
 
 export const endWarnings = () => {};
+export const namesInWarnings = () => [];
 
 /** What can be tried again, somebody tries within a minute, unless the ticket may lie there already. */
 export const showPanelWarningBanner = (message: string, { action }: { action?: { work(): void } } = {}) => {

@@ -53,7 +53,9 @@ export function losePower(run: Run, device: Device): void {
     const now = shop.clock.now();
     // the disk has what was tapped a moment later, if there is room and a window that can see to it
     const isSafe =
-      device.tills.some(({ frozenUntil }) => frozenUntil + 200 < now) &&
+      device.tills.some(
+        ({ openedAt, frozenUntil }) => Math.max(openedAt + SECOND, frozenUntil + 200) < now,
+      ) &&
       now >
         Math.max(
           (lastTaps.get(device)?.at ?? 0) + 200,
