@@ -1,6 +1,6 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
 import { beforeAll, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { type Locator, page } from "vitest/browser";
 import { noteClockSlowBy } from "../../base/clock";
 import { HOUR, MINUTE } from "../../base/time";
 import { branchCollection } from "../cloud/branch";
@@ -42,6 +42,15 @@ async function failTicket(orderNumber: string, result: { help: string }, error?:
   return async () => (await getDoc(job)).get("status");
 }
 
+/** The till starts with the notice's text alone, and takes it away by itself. */
+async function expectEndAfterStart(notice: Locator, kept: object) {
+  Object.assign(localStorage, kept);
+  initPanelWarningBanner(document.body);
+  await expect.element(notice).toBeVisible();
+  vi.advanceTimersByTime(MINUTE);
+  await expect.element(notice).not.toBeInTheDocument();
+}
+
 test("a ticket for which somebody has looked is over for all tills, and one that is surely not out is not", async () => {
   const dismiss = page.getByRole("button", { name: "Dismiss" });
   const missing = await failTicket("10", { help: "Grill is out of paper." });
@@ -69,11 +78,7 @@ test("a ticket that did not come out last night is not offered in the morning, w
   expect(document.body.textContent).toContain("Order #12 is of last night: its ticket is not printed.");
   await expect.element(notice).not.toBeInTheDocument();
   // a till that was off over night has only its text
-  Object.assign(localStorage, kept);
-  initPanelWarningBanner(document.body);
-  await expect.element(notice).toBeVisible();
-  vi.advanceTimersByTime(MINUTE);
-  await expect.element(notice).not.toBeInTheDocument();
+  await expectEndAfterStart(notice, kept);
   const job = await getDoc(doc(branchCollection("printJobs"), "12"));
   expect(job.get("askedAgainAt"), "nobody has asked for it").toBeUndefined();
   noteClockSlowBy(0);
@@ -86,11 +91,7 @@ test("a notice from before the start goes where its ticket has come out since", 
   const kept = { ...localStorage };
   await setDoc(doc(branchCollection("printJobs"), "13"), { status: "done" }, { merge: true });
   await expect.element(notice).not.toBeInTheDocument();
-  Object.assign(localStorage, kept);
-  initPanelWarningBanner(document.body);
-  await expect.element(notice).toBeVisible();
-  vi.advanceTimersByTime(MINUTE);
-  await expect.element(notice).not.toBeInTheDocument();
+  await expectEndAfterStart(notice, kept);
 });
 
 test("once there is paper again, nothing is printed for an order that was cancelled meanwhile", async () => {
