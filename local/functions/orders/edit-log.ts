@@ -1,5 +1,6 @@
 import { type Cents, moneyText, toCents } from "../../../src/base/money";
 import { firstText } from "../../../src/base/text";
+import { MINUTE } from "../../../src/base/time";
 import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import { withOwnItems } from "../../../src/services/orders/rules/items/order-items";
 import { moneyOf } from "../../../src/services/orders/rules/money/money";
@@ -10,7 +11,7 @@ import {
   getOrderScheduledMs,
   startOfCooking,
 } from "../../../src/services/orders/rules/order-row";
-import { isHeldBack } from "../../../src/services/orders/rules/state";
+import { hasKitchenBegun, hidesBegun } from "../../../src/services/orders/rules/payment-state";
 import { addLogEntry, type LogEntry } from "../../access/security-log";
 import type { Fields, Transaction } from "../../database/types";
 import type { Caller, FunctionContext } from "../types";
@@ -24,8 +25,8 @@ interface EditedBranch {
 
 /**
  * An order that nobody has paid counts on the day for which it is wanted. Once the kitchen has begun with it, another day
- * takes it out of that one's figures, so the log says who has moved it. What this answers is noted with the order: another
- * time or lead time, for which the kitchen begins anew, would hide that it had begun.
+ * takes it out of that one's figures, so the log says who has moved it. What this answers is noted with the order: what was
+ * cooked stays on it once it is paid.
  */
 export function logPutOff(
   { transaction, branch, timeZone }: EditedBranch & { timeZone: string },
@@ -33,7 +34,8 @@ export function logPutOff(
   moved: OrderDoc,
   context: FunctionContext,
 ): Pick<OrderDoc, "hadBegun"> {
-  if (!hasKitchenBegun(order, context.now())) return {};
+  const now = context.now();
+  if (!hasKitchenBegun(order, now)) return {};
   const [own, day] = [order, moved].map((each) =>
     dayKeyIn(getOrderScheduledMs(each) || getOrderDateMs(each), timeZone),
   ) as [string, string];
@@ -42,8 +44,15 @@ export function logPutOff(
     const reason = `Order #${getDisplayNumber(order)} moved to ${date}: ${moneyText(moneyOf(order).total)}`;
     addLogEntry(transaction, branch, entryOf("order_put_off", reason, context));
   }
-  return startOfCooking(moved) === startOfCooking(order) ? {} : { hadBegun: true };
+  return hidesBegun(order, moved, now) && !isTakenBack(order, moved, now) ? { hadBegun: true } : {};
 }
+
+/**
+ * Whether an order was sent for now by mistake: the cooks read that it is cancelled before they have made anything. Shortly
+ * before its new time they keep their ticket.
+ */
+const isTakenBack = (order: OrderDoc, moved: OrderDoc, now: number) =>
+  now - getOrderDateMs(order) < 3 * MINUTE && startOfCooking(moved) > now + 6 * MINUTE;
 
 /** Whole dishes that are taken off stay on the order as voided. Of a smaller size, or an extra that went, nothing would be left. */
 export function logCheaperDishes(
@@ -94,10 +103,6 @@ export function logWrittenOrder(
 
 const costWithVoided = (lines: readonly OrderLine[]): Cents =>
   lines.reduce((sum, { unitPrice, quantity }) => sum + toCents(unitPrice * quantity), 0);
-
-function hasKitchenBegun(order: OrderDoc, now: number): boolean {
-  return !isHeldBack(order) && (order.hadBegun === true || startOfCooking(order) <= now);
-}
 
 const entryOf = (
   type: LogEntry["type"],

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { DAY, dateText, HOUR, readTime, startOfDay } from "../../../src/base/time";
+import { DAY, dateText, HOUR, MINUTE, readTime, SECOND, startOfDay } from "../../../src/base/time";
 import { openLines, orderItemsOf, takeAway } from "../../../src/services/cart/rules/lines";
 import type { FunctionName } from "../../../src/services/cloud/rules/functions";
 import { haveSameLines } from "../../../src/services/orders/rules/edits/saved-edit";
@@ -544,7 +544,7 @@ test("a paid order can become smaller until the kitchen begins, and what was pai
 });
 
 test("what was cooked stays on a paid order, whatever time it gets and whatever it is merged with", async () => {
-  const now = noon + DAY;
+  const now = Date.now() + HOUR;
   const later = now + 3 * HOUR;
   const move = (orderId: string, time: object) => {
     const { items } = stored(orderId);
@@ -580,6 +580,25 @@ test("what was cooked stays on a paid order, whatever time it gets and whatever 
     await move(orderId, { scheduledFor: null });
     await expect(fewer()).rejects.toThrow("Cannot edit paid orders.");
   }
+});
+
+test.each([
+  ["by mistake", 3 * SECOND, HOUR, "saved"],
+  ["for so short that the cooks keep their ticket", 3 * SECOND, 5 * MINUTE, "Cannot edit paid orders."],
+  ["when it may be cooked", 4 * MINUTE, HOUR, "Cannot edit paid orders."],
+])("an order was sent for now, put off %s, and paid", async (why, age, wait, answer) => {
+  const { orderId } = await place(27, `loc_${why}`);
+  const { items, createdAt } = stored(orderId) as OrderDoc;
+  const now = readTime(createdAt)! + age;
+  const edit = (more: object) => call("updateOrderItemsInline", { orderId, items, ...more }, now);
+  await edit({ scheduledFor: now + wait + HOUR, kitchenLeadTimeMin: 60 });
+  await call("updateOrderPayment", { orderId, paymentType: "cash", paymentDetails: { paymentId: why } });
+  const fewer = edit({ items: [{ ...items![0]!, quantity: 1, totalPrice: 6 }] });
+  const told = fewer.then(
+    () => "saved",
+    ({ message }) => message,
+  );
+  expect(await told).toBe(answer);
 });
 
 test("cash that arrives after its order was voided elsewhere stays on it", async () => {

@@ -27,6 +27,16 @@ export function takesAdditionsOnly(order: OrderDoc, now = Infinity): boolean {
   return isPaidAndBegun(order, order.hadBegun ? Infinity : now);
 }
 
+/** Whether the kitchen has begun with the order, also where that got another time since. */
+export function hasKitchenBegun(order: OrderDoc, now: number): boolean {
+  return !isHeldBack(order) && (order.hadBegun === true || startOfCooking(order) <= now);
+}
+
+/** Whether another time or lead time, for which the kitchen begins anew, hides that it had begun. */
+export function hidesBegun(order: OrderDoc, moved: OrderDoc, now: number): boolean {
+  return startOfCooking(moved) !== startOfCooking(order) && hasKitchenBegun(order, now);
+}
+
 /** Guests have made it by themselves, and nobody has paid for it: the kitchen gets it when somebody says so. */
 export function waitsForKitchen(order: OrderDoc): boolean {
   return isHeldBack(order) && moneyOf(order).due > 0;
