@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { DAY, MINUTE, SECOND } from "../../base/time";
+import { DAY, HOUR, MINUTE, SECOND } from "../../base/time";
 import { writeTask } from "../outbox/entries";
 import type { OutboxTask } from "../outbox/rules/task";
 import type { PaymentWork, Queue } from "../outbox/rules/work";
@@ -7,6 +7,7 @@ import { enqueue, hurry, listTasks, patchTask, QUEUES, removeTask } from "../out
 import { writeResolvedOrder } from "./resolves";
 import type { ClientOrderId } from "./rules/order-document";
 import type { OrderRow } from "./rules/order-row";
+import { takesAdditionsOnly } from "./rules/payment-state";
 import { forgetTodayOrders, TodayOrdersStore } from "./today";
 
 const context = { uid: "ann", branch: "MAIN" };
@@ -562,6 +563,20 @@ test("an order of another day stays paid until its own copy says otherwise", asy
   expect([store.find({ orderId: "K1" })?.paymentStatus, store.listToAskFor()]).toEqual(["paid", ["K1"]]);
   store.upsertFromCloudList([yesterday]);
   expect([store.find({ orderId: "K1" })?.paymentStatus, store.listToAskFor()]).toEqual(["pending", []]);
+});
+
+test("what was cooked stays on a paid order that gets a later time here, through a reload and until the cloud says so", async () => {
+  const later = { scheduledFor: noon + 5 * HOUR };
+  const begun = copy(1, paid);
+  const store = await open();
+  store.upsertFromCloudList([begun, row({ ...paid, id: "K2", total: 10, scheduledFor: noon + HOUR })]);
+  for (const orderId of ["K1", "K2"]) store.applyLocalEdit({ orderId, patch: later });
+  await store.close();
+  const reloaded = await open();
+  const isLocked = (orderId: string) => takesAdditionsOnly(reloaded.find({ orderId })!, now);
+  expect(["K1", "K2"].map(isLocked)).toEqual([true, false]);
+  reloaded.upsertFromCloudList([copy(2, { ...paid, ...later, hadBegun: true })]);
+  expect(isLocked("K1")).toBe(true);
 });
 
 test("money that is still to be sent counts on the day on which it was taken", async () => {

@@ -21,6 +21,7 @@ import { paidBy, TENDER_NAMES } from "../money/tenders";
 import { noShowFields } from "../no-show";
 import type { OrderItem } from "../order-document";
 import { getIntentKey, getOrderDateMs, type LocalMarks, type OrderRow, orderIdOf } from "../order-row";
+import { hidesBegun } from "../payment-state";
 import { isRefundTicket } from "../state";
 import { compareLetters } from "../successors";
 import { readTaxRate } from "../totals";
@@ -326,6 +327,9 @@ export function rowOf(order: TodayOrder, branchTaxRate?: number): TodayOrderRow 
   let row: OrderRow = Object.assign({}, doc, ...open.map((change) => patchOn(doc, change)));
   if (changes.edit?.lineEdits)
     row = { ...withOwnItems(row), ...editedLines(doc, changes.edit, branchTaxRate) };
+  // until the cloud hears of a new time, the kitchen goes by its copy, and what is cooked and paid stays
+  if (changes.edit && order.source === "cloud" && hidesBegun(doc, row, changes.edit.at))
+    row = { ...row, hadBegun: true };
   const isPaying = told !== undefined || payments.length > 0;
   // the mark of an order can be that of a payment which still waits here: then only recorded amounts count
   if (changes.edit && !isPaying) row = { ...row, ...paidFiguresAfter(doc, row) };
