@@ -424,17 +424,19 @@ test("nobody becomes boss without a boss's PIN, and the log names whose it was",
   }
 });
 
-test("dishes that somebody takes off a cooked order with a browser's tools are in the log", async () => {
+test("dishes and tax that somebody takes off a cooked order with a browser's tools are in the log", async () => {
   const { email, password, branch } = await addRestaurant(cloud.database);
   const { call, commit, signIn } = device();
   await signIn(email, password);
   const items = [{ itemId: "soup", name: "Soup", quantity: 2, path: [], price: 5 }];
   const { orderId } = await call("placeOrder", { items, clientOrderId: "loc_soup" });
   const path = `branches/${branch}/orders/${orderId}`;
-  expect(await commit(path, { items: { arrayValue: {} } }, { fieldPaths: ["items"] })).toBe(200);
+  const less = { items: { arrayValue: {} }, taxExempt: { booleanValue: true } };
+  expect(await commit(path, less, { fieldPaths: Object.keys(less) })).toBe(200);
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
-  expect(log.map(({ fields }) => [fields.employeeName, fields.reason])).toEqual([
+  expect(log.map(({ fields }) => [fields.employeeName, fields.reason]).sort()).toEqual([
     [email, "Order #1: dishes changed after the kitchen had them, $10.00 less"],
+    [email, "Order #1: made tax free after the kitchen had it, $0.80 less"],
   ]);
 });
 

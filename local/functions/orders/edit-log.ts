@@ -3,7 +3,7 @@ import { firstText } from "../../../src/base/text";
 import { MINUTE } from "../../../src/base/time";
 import { type OrderLine, readLines } from "../../../src/services/orders/rules/items/line";
 import { withOwnItems } from "../../../src/services/orders/rules/items/order-items";
-import { moneyOf } from "../../../src/services/orders/rules/money/money";
+import { costOf, moneyOf } from "../../../src/services/orders/rules/money/money";
 import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { OrderDoc, OrderItem } from "../../../src/services/orders/rules/order-document";
 import {
@@ -75,6 +75,20 @@ export function logCheaperDishes(
   addLogEntry(transaction, branch, entryOf("order_made_cheaper", reason, context));
 }
 
+/** The guest has mostly been told the whole by then, and the tax would stay with whoever takes his money. */
+export function logTaxFree(
+  { transaction, branch }: EditedBranch,
+  order: OrderDoc,
+  { taxExempt }: Pick<OrderDoc, "taxExempt">,
+  context: Pick<FunctionContext, "caller" | "now">,
+): void {
+  const { tax } = costOf(order);
+  const isFreed = taxExempt === true && order.taxExempt !== true && tax > 0;
+  if (!isFreed || !hasKitchenBegun(order, context.now())) return;
+  const reason = `Order #${getDisplayNumber(order)}: made tax free after the kitchen had it, ${moneyText(tax)} less`;
+  addLogEntry(transaction, branch, entryOf("order_made_cheaper", reason, context));
+}
+
 /** A till goes by its own copy of the menu. Whoever changes that copy there would take burgers for a dollar. */
 export function logBelowMenu(
   { transaction, branch }: EditedBranch,
@@ -86,7 +100,7 @@ export function logBelowMenu(
   addLogEntry(transaction, branch, { ...entryOf("order_made_cheaper", reason, context), action: "order" });
 }
 
-/** Cheaper dishes of an order that a screen has written by itself, or somebody with a browser's tools. */
+/** What became cheaper of an order that a screen has written by itself, or somebody with a browser's tools. */
 export function logWrittenOrder(
   caller: Caller,
   transaction: Transaction,
@@ -96,9 +110,10 @@ export function logWrittenOrder(
 ): void {
   const [, branch = "", collection] = path.split("/");
   if (collection !== "orders" || !next || !stored) return;
-  const now = () => transaction.time.toMillis();
+  const context = { caller, now: () => transaction.time.toMillis() };
   const { items = [] } = withOwnItems(next as OrderDoc);
-  logCheaperDishes({ transaction, branch }, withOwnItems(stored as OrderDoc), items, { caller, now });
+  logCheaperDishes({ transaction, branch }, withOwnItems(stored as OrderDoc), items, context);
+  logTaxFree({ transaction, branch }, stored as OrderDoc, next as OrderDoc, context);
 }
 
 const costWithVoided = (lines: readonly OrderLine[]): Cents =>

@@ -33,7 +33,7 @@ import { branchOf } from "../caller";
 import { type CallableFunction, type FunctionContext, Refusal, type Sent } from "../types";
 import { readAmount } from "./amounts";
 import { refuseGone } from "./bills";
-import { logCheaperDishes, logPutOff } from "./edit-log";
+import { logCheaperDishes, logPutOff, logTaxFree } from "./edit-log";
 import { refuseTooMany } from "./items";
 import { begunAfter, findOrder, readBranchSettings, toChanges } from "./store";
 
@@ -103,6 +103,7 @@ export const updateOrderItemsInline: CallableFunction<"updateOrderItemsInline"> 
       throw new Refusal("failed-precondition", PAID_EDIT.belowPaid);
     }
     logCheaperDishes({ transaction, branch }, order, items, context);
+    logTaxFree({ transaction, branch }, order, terms, context);
     const figures = paidFiguresAfter(order, { ...terms, items, ...totals });
     const hasVoids = items.some(({ voided }) => voided === true);
     transaction.update(

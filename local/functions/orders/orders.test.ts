@@ -738,15 +738,20 @@ test("an order that the kitchen has begun leaves a line in the log when it is mo
   ]);
 });
 
-test("dishes that the kitchen had, and that cost less since, leave a line in the log", async () => {
+test("dishes that the kitchen had, and that cost less since or bear no tax, leave a line in the log", async () => {
   const chowder = { ...soup, lineId: "chowder", itemId: "chowder", name: "Chowder", quantity: 3, price: 5 };
   const cake = { lineId: "cake", itemId: "cake", name: "Cake", quantity: 1, totalPrice: 9 };
-  const edit = async (number: number, metadata: object, change: (line: OrderItem) => OrderItem[]) => {
+  const edit = async (
+    number: number,
+    metadata: object,
+    change: (line: OrderItem) => OrderItem[],
+    terms: object = {},
+  ) => {
     const { orderId } = await place(26, `loc_cup_${number}`, { ...metadata, localDisplayNumber: number }, [
       chowder,
     ]);
     const [line] = (stored(orderId) as OrderDoc).items!;
-    await call("updateOrderItemsInline", { orderId, items: [...change(line!), cake] }, Date.now());
+    await call("updateOrderItemsInline", { orderId, items: [...change(line!), cake], ...terms }, Date.now());
   };
   const toCups = (line: OrderItem) => [{ ...line, basePrice: 4, totalPrice: 12 }];
   await edit(20, {}, toCups);
@@ -758,6 +763,13 @@ test("dishes that the kitchen had, and that cost less since, leave a line in the
   );
   await edit(22, HELD_BACK, toCups);
   await edit(23, { scheduledFor: Date.now() + DAY }, toCups);
+  for (const [at, metadata] of [
+    {},
+    { taxExempt: true },
+    HELD_BACK,
+    { scheduledFor: Date.now() + DAY },
+  ].entries())
+    await edit(26 + at, metadata, (line) => [line], { taxExempt: true });
   // a guest who has not paid yet joins them, and all pay apart in the end
   const waiting = await place(26, "loc_joins", { ...HELD_BACK, localDisplayNumber: 24 });
   const cooked = await place(26, "loc_joined", { localDisplayNumber: 25 }, [chowder]);
@@ -768,12 +780,12 @@ test("dishes that the kitchen had, and that cost less since, leave a line in the
   const [bowls] = (stored(orderIds[1]) as OrderDoc).items!;
   await call("updateOrderItemsInline", { orderId: orderIds[1], items: toCups(bowls!) });
   const log = database.query({ collection: "branches/MAIN/securityLogs" }).map(({ fields }) => fields.reason);
-  const own = log.filter((reason) => /#2\d\S*: dishes/.test(`${reason}`)).sort();
-  expect(own).toEqual(
-    ["20", "24+25-B"].map(
-      (number) => `Order #${number}: dishes changed after the kitchen had them, $3.00 less`,
-    ),
-  );
+  const own = log.filter((reason) => /#2\d\S*: (dishes|made)/.test(`${reason}`)).sort();
+  expect(own).toEqual([
+    "Order #20: dishes changed after the kitchen had them, $3.00 less",
+    "Order #24+25-B: dishes changed after the kitchen had them, $3.00 less",
+    "Order #26: made tax free after the kitchen had it, $1.50 less",
+  ]);
 });
 
 test("an order becomes tickets and these one order, each once, and what comes late finds its way", async () => {
