@@ -4,7 +4,8 @@ import { SERVER_TIME, type Timestamp, type Transaction } from "../database/types
 /** What the security screen lists under "Logs". */
 export interface LogEntry {
   type: "pin_check" | "staff_change" | "order_delete" | "order_void" | "order_put_off" | "order_made_cheaper";
-  approved: boolean;
+  /** Missing where nobody was asked for a PIN. */
+  approved?: boolean;
   action: string;
   requestedPermissionKey: string;
   reason: string;

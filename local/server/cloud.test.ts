@@ -434,9 +434,11 @@ test("dishes and tax that somebody takes off a cooked order with a browser's too
   const less = { items: { arrayValue: {} }, taxExempt: { booleanValue: true } };
   expect(await commit(path, less, { fieldPaths: Object.keys(less) })).toBe(200);
   const log = cloud.database.query({ collection: `branches/${branch}/securityLogs` });
-  expect(log.map(({ fields }) => [fields.employeeName, fields.reason]).sort()).toEqual([
-    [email, "Order #1: dishes changed after the kitchen had them, $10.00 less"],
-    [email, "Order #1: made tax free after the kitchen had it, $0.80 less"],
+  // nobody was asked for a PIN
+  const till = [undefined, `A device signed in as ${email}`];
+  expect(log.map(({ fields }) => [fields.approved, fields.employeeName, fields.reason]).sort()).toEqual([
+    [...till, "Order #1: dishes changed after the kitchen had them, $10.00 less"],
+    [...till, "Order #1: made tax free after the kitchen had it, $0.80 less"],
   ]);
 });
 

@@ -125,10 +125,10 @@ const entryOf = (
   { caller }: Pick<FunctionContext, "caller">,
 ): LogEntry => ({
   type,
-  approved: false,
   action: "edit",
   requestedPermissionKey: "",
   reason,
   employeeId: "",
-  employeeName: firstText(caller.email, caller.uid),
+  // the tills share the owner's account: by itself it would say that it was he
+  employeeName: `A device signed in as ${firstText(caller.email, caller.uid)}`,
 });

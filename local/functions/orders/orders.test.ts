@@ -730,11 +730,11 @@ test("an order that the kitchen has begun leaves a line in the log when it is mo
     collection: "branches/MAIN/securityLogs",
     where: [["type", "==", "order_put_off"]],
   });
-  const lines = log.map(({ fields }) => `${fields.employeeName}: ${fields.reason}`).sort();
-  expect(lines.filter((line) => /Order #1\d /.test(line))).toEqual([
-    `u: Order #12 moved to ${dateText(at + DAY)}: $13.20`,
-    `u: Order #13 moved to ${dateText(lunch + DAY)}: $13.20`,
-    `u: Order #14 moved to ${dateText(at - DAY)}: $13.20`,
+  const lines = log.map(({ fields }) => fields.reason).sort();
+  expect(lines.filter((line) => /Order #1\d /.test(`${line}`))).toEqual([
+    `Order #12 moved to ${dateText(at + DAY)}: $13.20`,
+    `Order #13 moved to ${dateText(lunch + DAY)}: $13.20`,
+    `Order #14 moved to ${dateText(at - DAY)}: $13.20`,
   ]);
 });
 
