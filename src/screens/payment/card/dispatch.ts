@@ -14,6 +14,7 @@ import { paidBy } from "../../../services/orders/rules/money/tenders";
 import { tipsOf } from "../../../services/orders/rules/money/tips";
 import { getDisplayNumber } from "../../../services/orders/rules/numbers";
 import { orderIdOf } from "../../../services/orders/rules/order-row";
+import { sourcesOf } from "../../../services/orders/rules/successors";
 import type { TodayOrderRow } from "../../../services/orders/today";
 import { hurryOrder } from "../../../services/outbox/tasks";
 import { hasOwnReader } from "../../../services/payments/card/android";
@@ -113,7 +114,13 @@ async function begin(names: string[], isWanted: () => boolean): Promise<void> {
     return;
   }
   if (answer !== "take") {
-    refuse("The last card payment is still being checked. Do NOT charge again or take cash yet.");
+    const order = getOrder();
+    // a split or merged order has other names than the one whose card it may be
+    const isOfOther = order && sourcesOf(order).length === 0 && isFreeFor({ tender: "cash", names });
+    const advice = isOfOther
+      ? "This order can be paid in cash meanwhile."
+      : "Do NOT charge again or take cash yet.";
+    refuse(`The last card payment is still being checked. ${advice}`);
     return;
   }
   if (!(await ensureDeviceSecret())) {
