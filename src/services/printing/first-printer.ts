@@ -124,6 +124,6 @@ export function chooseReceiptPrinter(
   outputMode: PrinterConfig["outputMode"],
 ): string | undefined {
   const printers = installed.filter((name) => !makesFiles(name));
-  const found = printers.find((name) => /receipt|thermal|pos|tm|epson|star/i.test(name));
+  const found = printers.find((name) => /receipt|thermal|pos|tm|star/i.test(name));
   return found ?? (outputMode === "gdi" ? printers[0] : undefined);
 }

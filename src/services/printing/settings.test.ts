@@ -185,6 +185,8 @@ test.each([
   [["Save as PDF", "Fax"], "gdi", undefined],
   [["Office"], "raw", undefined],
   [["Office", "TM-20"], "raw", "TM-20"],
+  [["EPSON_ET_2850_Series"], "raw", undefined],
+  [["EPSON_ET_2850_Series", "EPSON_TM_T20III"], "raw", "EPSON_TM_T20III"],
 ] as const)("of %j, printed on by %s, a new counter takes %s", (installed, outputMode, chosen) => {
   expect(chooseReceiptPrinter(installed, outputMode)).toBe(chosen);
 });
