@@ -98,7 +98,8 @@ test("an order placed on a second device appears without a reload", async () => 
   // a device without the network has told its guest the same number
   const waited = { localDisplayNumber: "1", createdAtClient: Date.now() - MINUTE, timeZone };
   const { orderId } = await placeElsewhere("Ben", {}, waited);
-  const notice = till.getByText(/#1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/);
+  // of a long line the end is cut off
+  const notice = till.getByText(/^Tell the guests, .+: #1 \(Ben, .+\) is now #2, #1 \(Ann, .+\) stays/);
   await notice.waitFor();
   // by then nobody waits any more
   const createdAt = Timestamp.fromMillis(Date.now() - 31 * MINUTE);

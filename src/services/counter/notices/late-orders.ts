@@ -59,7 +59,7 @@ const MOST_SEEN = 100;
 function tellOfNewNumbers(): void {
   const key = branchKey("ps:newNumbersTold:v1");
   const readSeen = () => readJson(key, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)) ?? [];
-  const note = "Two counters had given out the same number: tell the guests.";
+  const note = "Tell the guests, as two counters had given out the same number:";
   let changes: { id: string; text: string }[] = [];
   const textNow = () => {
     const [now, orders, seen] = [currentTime(), isForGuests() ? [] : listOrders(), readSeen()];
@@ -67,7 +67,7 @@ function tellOfNewNumbers(): void {
       .filter((order) => isAwaited(order, now) && !seen.includes(order.id))
       .map((order) => ({ id: order.id, text: newNumber(order, orders) }))
       .filter(({ text }) => text !== "");
-    return changes.length > 0 ? `${changes.map(({ text }) => text).join("; ")}. ${note}` : "";
+    return changes.length > 0 ? `${note} ${changes.map(({ text }) => text).join("; ")}.` : "";
   };
   let known: string[] = [];
   keepTelling(textNow, (before) => {
