@@ -132,15 +132,15 @@ test("one order for a client id, however often and fast it is sent", async () =>
 });
 
 test("a display number is kept unless another order of the day has it", async () => {
-  // a counter's own numbers go on where those of the kiosks begin
-  const wanted = ["12", "12", "3", undefined, "12", "100"];
+  // a counter that runs an older version goes on where the numbers of the kiosks begin
+  const wanted = ["12", "12", "3", undefined, "12", "100", "A4", "A4"];
   const numbers: string[] = [];
   for (const [index, localDisplayNumber] of wanted.entries()) {
     numbers.push((await place(2, `loc_2${index}`, { localDisplayNumber })).displayNumber);
   }
   const kiosk = await place(2, "loc_2k", { source: "kiosk" });
-  expect([...numbers, kiosk.displayNumber]).toEqual(["12", "13", "3", "14", "15", "100", "101"]);
-  expect(kiosk.orderNumber).toBe("20260202-007");
+  expect([...numbers, kiosk.displayNumber]).toEqual(["12", "13", "3", "14", "15", "100", "A4", "A5", "101"]);
+  expect(kiosk.orderNumber).toBe("20260202-009");
   expect((await place(3, "loc_3", { localDisplayNumber: "12" })).displayNumber).toBe("12");
   const late = await place(4, "loc_4", { createdAtClient: new Date(2026, 1, 3, 23).getTime() });
   expect([late.orderNumber, late.displayNumber]).toEqual(["20260203-002", "13"]);

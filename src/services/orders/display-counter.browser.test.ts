@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SECOND } from "../../base/time";
-import { claimDisplayNumber, claimEarly, takeLocalDisplayNumber } from "./display-counter";
+import {
+  claimDisplayNumber,
+  claimEarly,
+  takeLocalDisplayNumber,
+  updateLocalDisplayCounterFromCloud,
+} from "./display-counter";
 
 beforeEach(() => {
   localStorage.clear();
@@ -39,4 +44,13 @@ test("the last order before midnight does not begin the new day's numbers again"
   expect(takeLocalDisplayNumber(morning)).toBe("1");
   vi.advanceTimersByTime(SECOND);
   expect(takeLocalDisplayNumber(morning)).toBe("2");
+});
+
+test("past 99 a till calls out no number of the online guests, who have theirs from 100 on", () => {
+  const now = Date.now();
+  expect([99, 100].map((claimed) => takeLocalDisplayNumber(now, claimed))).toEqual(["99", "A1"]);
+  // as another window has sent it, or a till that still calls it 105
+  for (const displayNumber of ["A4", "105"])
+    updateLocalDisplayCounterFromCloud([{ id: "loc_1", displayNumber, createdAtClient: now }], now);
+  expect(takeLocalDisplayNumber(now)).toBe("A7");
 });

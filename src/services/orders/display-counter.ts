@@ -5,7 +5,7 @@ import { asRecord } from "../../base/text";
 import { dayKey, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { branchKey } from "../identity/branch-key";
-import { panelSequenceOf } from "./rules/numbers";
+import { panelDisplayNumber, panelSequenceOf } from "./rules/numbers";
 import type { OrderRow } from "./rules/order-row";
 
 /** The numbers that the counter calls out, as far as this device has given or seen them today. */
@@ -84,7 +84,7 @@ export function takeLocalDisplayNumber(now = currentTime(), claimed = 0): string
     if (stored > 0 && stored < counter) store();
   };
   if (claimed > 0) setTimeout(putRight, SECOND);
-  return String(counter);
+  return panelDisplayNumber(counter);
 }
 
 /** Local numbers go on after the highest one among these orders. */

@@ -37,8 +37,8 @@ export function psParsePanelDisplaySequence(displayNumber: string): number {
 }
 
 /**
- * The place of a display number in its series, 0 when it is none. After 99 the order screen's own numbers go on
- * with 100, the cloud's with A1.
+ * The place of a display number in its series, 0 when it is none. After 99 comes A1, but a till that runs an older version
+ * goes on with 100.
  */
 export function displaySequence(displayNumber: string): number {
   if (/^[1-9]\d{0,3}$/.test(displayNumber)) return Number(displayNumber);
