@@ -1,10 +1,12 @@
 import { execFile } from "node:child_process";
 import { SECOND } from "../../src/base/time";
-import { delay } from "../../src/base/wait";
+import { delay, withLimit } from "../../src/base/wait";
 import { UNSURE } from "../../src/services/printing/rules/result";
 
 /** Printers that are installed on this computer, by the programs that Linux and macOS have for them. */
 
+/** A computer that is slower prints without having said how its printer is. */
+const STATE_LIMIT = SECOND;
 const PRINTED_LIMIT = 12 * SECOND;
 const PAUSE = 250;
 
@@ -17,6 +19,10 @@ export async function installedPrinters(): Promise<string[]> {
 
 /** The name is one of those. Throws why the job did not come out, or that nobody knows. */
 export async function printInstalled(name: string, data: Uint8Array): Promise<void> {
+  // once it has the job, half of that may be out
+  const state = await withLimit(run("lpstat", ["-p", name]), STATE_LIMIT).catch(() => "");
+  if (state.includes(" disabled since "))
+    throw new Error("The printer is paused in its computer's settings.");
   const [job] = /\S+-\d+/.exec(await run("lp", ["-d", name, "-o", "raw"], data)) ?? [];
   if (!job) throw new Error(UNSURE);
   const end = performance.now() + PRINTED_LIMIT;

@@ -231,7 +231,11 @@ test("a kitchen ticket that finds no service goes out from the Android app itsel
 
 /** In place of the programs by which a computer prints: they keep the job in a folder, and it waits there while "off" is. */
 const PROGRAMS = {
-  lpstat: `if [ "$1" = -a ]; then printf '%s accepting requests since Tue\\n' -x Receipts; elif [ -e off ]; then echo 'Receipts-7 ana 1024'; fi`,
+  lpstat: `case "$1" in
+    -a) printf '%s accepting requests since Tue\\n' -x Receipts;;
+    -p) test "$2 $LC_ALL" = 'Receipts C' && test -e paused && echo 'printer Receipts disabled since Tue -';;
+    *) if [ -e off ]; then echo 'Receipts-7 ana 1024'; fi;;
+  esac`,
   lp: `test "$*" = '-d Receipts -o raw' && cat > job && echo 'request id is Receipts-7 (1 file(s))'`,
   cancel: `test "$*" = Receipts-7 && mv off cancelled`,
 };
@@ -277,6 +281,12 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   expect(await job()).toContain(ESC_POS.CUT_PARTIAL);
   expect(await openCashDrawerByContext()).toMatchObject({ success: true });
   expect(await job()).toBe(DRAWER_JOB);
+  // as many computers do by themselves after a fault
+  await writeFile(join(folder, "paused"), "");
+  const error = "The printer is paused in its computer's settings.";
+  expect(await printByContext("panel", order)).toMatchObject({ error });
+  expect(await job()).toBe(DRAWER_JOB);
+  await rm(join(folder, "paused"));
 
   await writeFile(join(folder, "off"), "");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
