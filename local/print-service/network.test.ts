@@ -114,3 +114,11 @@ test("a printer that is off is said to be, by its address", async () => {
   const error = `No printer answers at 127.0.0.1:${port}.`;
   expect(await print(port, "Tea")).toEqual({ success: false, error });
 });
+
+test("whoever ends the program with Ctrl-C lets the ticket out that is on its way, and its page hears of it", async () => {
+  const printer = await startPrinter(READY, READY);
+  const job = print(printer.port, "Tea");
+  await once(printer.server, "connection");
+  await service.close();
+  expect([await job, printer.paper]).toEqual([{ success: true }, ["Tea"]]);
+});
