@@ -40,7 +40,9 @@ let toldOfDrawer = "";
 export async function openDrawer(order: TodayOrderRow): Promise<void> {
   const result = await withFirstPrinter(openCashDrawerByContext);
   const help = result.success ? "" : result.help;
-  if (help !== toldOfDrawer) tellOfPrinter(help, order);
+  // a printer that says itself what it lacks is there, and mostly a drawer, too
+  const isKnown = !result.success && result.error.startsWith("The printer");
+  if (isKnown || help !== toldOfDrawer) tellOfPrinter(help, order);
   toldOfDrawer = help;
 }
 
