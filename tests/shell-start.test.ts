@@ -1,4 +1,4 @@
-import type { BrowserContext } from "playwright";
+import type { BrowserContext, Route } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
@@ -65,6 +65,45 @@ test("a page of which a file has got lost on the way loads itself anew", async (
   await page.clock.fastForward(21_000);
   await expect.poll(() => asked).toBeGreaterThan(2);
   expect(ways).toEqual(["HEAD", "HEAD", "GET"]);
+});
+
+test("a page without one of its style sheets loads itself anew, once, and not under somebody's hands", async () => {
+  const page = await device.newPage();
+  await page.clock.install();
+  let asked = 0;
+  const loseSheet = (times: number) => {
+    const lose = (route: Route) => {
+      asked += 1;
+      return route.abort();
+    };
+    return page.route(/\/assets\/new-panel-.*\.css/, lose, { times });
+  };
+  const typeAndWait = async () => {
+    await page.getByLabel("Email").fill("ana@");
+    await page.getByLabel("Email").press("End");
+    await page.clock.fastForward(4_000);
+    expect(await page.getByLabel("Email").inputValue()).toBe("ana@");
+  };
+  await loseSheet(2);
+  await page.goto(`${cloud.address}/new-panel.html`);
+  await expect.poll(() => asked).toBe(2);
+  await typeAndWait();
+  // it is there again, and gets lost once more while the server is away
+  await page.reload();
+  await loseSheet(1);
+  const ways: string[] = [];
+  await page.route("**/new-panel.html", (route) => {
+    ways.push(route.request().method());
+    return ways.length === 2 ? route.abort() : route.continue();
+  });
+  await page.reload();
+  await typeAndWait();
+  await expect.poll(() => ways).toEqual(["GET", "HEAD", "HEAD"]);
+  const leave = async () => {
+    await page.clock.fastForward(21_000);
+    return ways.at(-1);
+  };
+  await expect.poll(leave).toBe("GET");
 });
 
 test("at the counter the console says errors only", async () => {
