@@ -1,10 +1,10 @@
-import type { BrowserContext, Route } from "playwright";
+import type { BrowserContext, Page, Route } from "playwright";
 import { beforeEach, expect, test } from "vitest";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
 
-const { cloud, browser } = await startJourneys();
+const { cloud, browser, openNewTill } = await startJourneys();
 let device: BrowserContext;
 
 beforeEach(async () => {
@@ -46,26 +46,35 @@ test("a page of which a file has got lost on the way loads itself anew", async (
   // its own program
   await page.route(/\/assets\/register-.*\.js/, (route) => route.abort(), { times: 1 });
   await page.goto(`${cloud.address}/register.html`);
-  // a part that the program asks for once. The browser first fetches it ahead of time
-  let asked = 0;
-  await page.route(/\/assets\/print-jobs-.*\.js/, (route) => {
-    asked += 1;
-    return asked > 2 ? route.continue() : route.abort();
-  });
+  // a part that the program asks for once
+  const settings = await loseAtFirst(page, "settings");
+  const tickets = await loseAtFirst(page, "print-jobs");
   await logIn(page, await addRestaurant(cloud.database));
-  await expect.poll(() => asked).toBe(2);
   // a web server in front of the system's may not find it at first, and the page would be gone
   const ways: string[] = [];
   await page.route("**/register.html", (route) => {
     ways.push(route.request().method());
     return ways.length > 1 ? route.continue() : route.fulfill({ status: 404 });
   });
+  await expect.poll(() => settings.asked).toBe(2);
+  // the kitchen's tickets cannot wait until nobody uses the page
+  await expect.poll(() => tickets.asked).toBe(3);
   await page.clock.fastForward(21_000);
   await expect.poll(() => ways).toHaveLength(1);
   await page.clock.fastForward(21_000);
-  await expect.poll(() => asked).toBeGreaterThan(2);
+  await expect.poll(() => settings.asked).toBeGreaterThan(2);
   expect(ways).toEqual(["HEAD", "HEAD", "GET"]);
 });
+
+/** The browser first fetches a part ahead of time, then the program asks for it. */
+async function loseAtFirst(page: Page | BrowserContext, part: string): Promise<{ asked: number }> {
+  const lost = { asked: 0 };
+  await page.route(new RegExp(`/assets/${part}-[\\w-]{8}\\.js`), (route) => {
+    lost.asked += 1;
+    return lost.asked > 2 ? route.continue() : route.abort();
+  });
+  return lost;
+}
 
 test("a page without one of its style sheets loads itself anew, once, and not under somebody's hands", async () => {
   const page = await device.newPage();
@@ -104,6 +113,13 @@ test("a page without one of its style sheets loads itself anew, once, and not un
     return ways.at(-1);
   };
   await expect.poll(leave).toBe("GET");
+});
+
+test("a till that has lost the part which prints asks for it again, though an order is being taken", async () => {
+  const tickets = await loseAtFirst(device, "print-jobs");
+  const page = await openNewTill(await addRestaurant(cloud.database), device);
+  await page.getByRole("button", { name: "New Order" }).click();
+  await expect.poll(() => tickets.asked).toBe(3);
 });
 
 test("at the counter the console says errors only", async () => {

@@ -2,6 +2,7 @@ import "./start";
 
 import { html, render } from "lit-html";
 import { pause } from "../../base/pause";
+import { loadForSure } from "../../base/wait";
 import { startPastDays } from "../../services/counter/past-days";
 import { startCounter } from "../../services/counter/start";
 import { startHeartbeat } from "../../services/devices/heartbeat";
@@ -64,7 +65,7 @@ async function start(context: RestaurantContext, logOut: () => Promise<void>): P
   startHeartbeat();
   // its printer can have tickets of the kitchen, too
   void registerDevice(context.branch)
-    .then(() => import("../../services/counter/print-jobs"))
+    .then(() => loadForSure(() => import("../../services/counter/print-jobs")))
     .then(({ startPrintJobs }) => startPrintJobs(context.branch, onTheBoard));
   try {
     followOrders();

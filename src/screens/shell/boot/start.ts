@@ -1,6 +1,6 @@
 import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
-import { delay } from "../../../base/wait";
+import { delay, loadForSure } from "../../../base/wait";
 import { awaitTodaysOrders, noteCloudState } from "../../../services/counter/orders";
 import type { RestaurantContext } from "../../../services/identity/context";
 import { startAutoSync } from "../../../services/menu/sync";
@@ -41,6 +41,6 @@ async function followPrinters(branch: string): Promise<void> {
   if (isPrinterSetupOnly()) {
     (await import("../../../services/kitchen-print/printers")).followKitchenPrinters(branch);
   } else {
-    (await import("../../../services/counter/print-jobs")).startPrintJobs(branch);
+    (await loadForSure(() => import("../../../services/counter/print-jobs"))).startPrintJobs(branch);
   }
 }
