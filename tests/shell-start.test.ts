@@ -1,5 +1,6 @@
 import type { BrowserContext, Page, Route } from "playwright";
 import { beforeEach, expect, test } from "vitest";
+import { delay } from "../src/base/wait";
 import { logIn } from "./browser";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
@@ -115,11 +116,25 @@ test("a page without one of its style sheets loads itself anew, once, and not un
   await expect.poll(leave).toBe("GET");
 });
 
-test("a till that has lost the part which prints asks for it again, though an order is being taken", async () => {
+test("a till that has lost the part which prints asks for it again while an order is taken, and starts anew only later", async () => {
   const tickets = await loseAtFirst(device, "print-jobs");
+  await device.clock.install();
   const page = await openNewTill(await addRestaurant(cloud.database), device);
   await page.getByRole("button", { name: "New Order" }).click();
   await expect.poll(() => tickets.asked).toBe(3);
+  let starts = 0;
+  page.on("request", (request) => {
+    if (request.method() === "HEAD") starts += 1;
+  });
+  // whoever has just closed it goes on at the board
+  await device.clock.fastForward(15_000);
+  await page.frameLocator("#m2Frame").getByRole("button", { name: "Back" }).last().click();
+  await page.locator("#m2Frame").waitFor({ state: "hidden" });
+  await device.clock.fastForward(15_000);
+  await delay(200);
+  expect(starts).toBe(0);
+  await device.clock.fastForward(15_000);
+  await expect.poll(() => starts).toBe(1);
 });
 
 test("at the counter the console says errors only", async () => {

@@ -10,6 +10,7 @@ import { fitToWindow } from "../../../ui/fit";
 import { askConfirm } from "../../../ui/overlays/dialog";
 import { ignoreSecondTap } from "../../../ui/overlays/second-tap";
 import { sign } from "../../../ui/signs";
+import { hearTouches } from "../../../ui/untouched";
 import { getOrderTypeDisplay } from "../texts";
 import { editCart, showSelectedLine } from "./cart";
 import { openNewOrderCustomerInfoModal } from "./new-order";
@@ -94,7 +95,9 @@ export function startEditor(): void {
     let isLoaded = false;
     frame.addEventListener("load", () => {
       isLoaded = true;
-      frame.contentWindow?.addEventListener("keydown", leaveByKey);
+      if (!frame.contentWindow) return;
+      frame.contentWindow.addEventListener("keydown", leaveByKey);
+      hearTouches(frame.contentWindow);
     });
     addEventListener("keydown", leaveByKey);
     /** For the next order. A frame that is only slow would begin anew. */

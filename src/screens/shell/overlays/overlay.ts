@@ -3,6 +3,7 @@ import { coverBoard } from "../../../services/counter/orders";
 import { button } from "../../../ui/controls/button";
 import { hasTappedOn, ignoreSecondTap, noteTaps } from "../../../ui/overlays/second-tap";
 import { dropOldToasts, showToast } from "../../../ui/overlays/toast";
+import { hearTouches } from "../../../ui/untouched";
 import { keepFocusFromBoard } from "./board-focus";
 import "./overlay.css";
 
@@ -116,6 +117,7 @@ export function createOverlay(options: OverlayOptions): Overlay {
     drawHeader();
     if (frame.contentDocument && frame.contentWindow) {
       noteTaps(frame.contentWindow);
+      hearTouches(frame.contentWindow);
       frame.contentWindow.addEventListener("keydown", passEscapeOn);
     }
     if (!uncover) return;
