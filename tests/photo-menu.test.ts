@@ -124,6 +124,9 @@ test("a guest at the photo menu hears at which number he pays in cash, and gets 
   await guest.getByPlaceholder("PIN").waitFor();
   await guest.clock.runFor("02:01");
   await card(guest, "Drinks").waitFor();
+  // where nobody has begun, nobody is asked for
+  await guest.clock.runFor("02:01");
+  expect(await guest.getByText("Are you still there?").count()).toBe(0);
 });
 
 test("on a slow till the next guest's water is not on the order that was just sent", async () => {

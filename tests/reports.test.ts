@@ -56,10 +56,14 @@ const figure = (screen: Screen, label: string) =>
 
 test("an order whose deletion gets no answer is gone from the report, and payouts that are missing are named", async () => {
   const page = await browser.newPage();
+  await page.clock.install();
+  // the page waits to load itself anew, which is not while somebody reads
+  await page.route(/\/assets\/own-sign-in-.*\.js/, (route) => route.abort(), { times: 2 });
   await page.goto(`${cloud.address}/reports.html`);
   await logIn(page, restaurant);
   await unlock(page, restaurant.bossPin);
   await expect.poll(() => figure(page, "Cash on Hand")).toBe("$27.40");
+  await page.clock.fastForward(21_000);
 
   cloud.switches.set({
     calls: [{ name: "deleteOrderByPin", loseAnswer: true }],

@@ -5,6 +5,7 @@ import { onMessage, sendMessage } from "../../services/frames/frames";
 import type { DayRange } from "../../services/frames/messages";
 import { getRestaurantContext } from "../../services/identity/context";
 import { askForFocus } from "../../services/platform/desktop-focus";
+import { keepPageWhile } from "../../services/platform/start-anew";
 import { startPrinting } from "../../services/printing/thermal-printer";
 import { startSignIn } from "../../services/sign-in/sign-in";
 import { button } from "../../ui/controls/button";
@@ -73,6 +74,8 @@ startSignIn({
     onDraw(() => render(state.rights ? reportView(state.rights, run) : lockScreen(), page));
     // in the shell, nobody has asked for them yet
     if (isFramed) return;
+    // whoever reads touches nothing, and would have to enter the PIN and the days anew
+    keepPageWhile(() => state.rights !== undefined);
     void openReports(readDays(Object.fromEntries(new URLSearchParams(location.search))));
     whenUntouched(2 * MINUTE, () => {
       if (!isForGuests()) return undefined;

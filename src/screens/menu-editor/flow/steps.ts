@@ -160,7 +160,9 @@ export function withDefaults(menu: FlowMenu, flow: Flow): Flow {
 /** News of the menu change nothing that was chosen. Only a page that is gone cannot be shown any more. */
 export function keepFlow(menu: FlowMenu, flow: Flow): Step {
   const page = shownPage(flow);
-  if (page !== undefined && !hasPage(menu, page)) return { flow: NO_FLOW, says: NO_PAGE };
+  // the same one: guests who have begun nothing are told by it
+  if (page === undefined) return { flow };
+  if (!hasPage(menu, page)) return { flow: NO_FLOW, says: NO_PAGE };
   return { flow: withChoicesInPlace(menu, flow) };
 }
 
