@@ -720,14 +720,20 @@ test("whoever asks for much and reads no answer has one answer waiting, and gets
   };
   const server = await startServer(0, [{ name: "files", takes: () => true, answer }]);
   const paths = Array.from({ length: 20 }, (_, number) => `/${number}`);
+  const ask = (path: string) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`;
   const socket = connect(server.port);
-  socket.write(paths.map((path) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`).join(""));
+  socket.write(paths.map(ask).join(""));
   await delay(300);
   // the system itself takes some megabytes off the server's hands
   expect(asked.length).toBeLessThan(5);
   socket.resume();
   await vi.waitFor(() => expect(asked).toEqual(paths), 10_000);
   socket.destroy();
+  // nobody honest asks for that much ahead, and each of a thousand connections could
+  const greedy = connect(server.port);
+  greedy.on("error", () => {}).resume();
+  greedy.write(ask("/more").repeat(1_000));
+  await once(greedy, "close");
   await server.close();
 });
 

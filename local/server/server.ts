@@ -60,11 +60,15 @@ export async function startServer(
   };
 }
 
+/** More than any browser or proxy sends ahead. */
+const MOST_IN_LINE = 20;
+
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
 /**
  * Begins with a connection's next request once the one before it is answered, and reads no more of them until then. Whoever
- * asks a thousand times and takes no answer would have a thousand answers in memory.
+ * asks a thousand times and takes no answer would have a thousand answers in memory. What had been read by then waits in
+ * line; thousands of connections with a thousand requests each would fill the memory, too, so a long line is closed.
  */
 function oneByOne(listener: Listener): Listener {
   const lines = new WeakMap<Socket, (() => void)[]>();
@@ -80,6 +84,10 @@ function oneByOne(listener: Listener): Listener {
   return (request, response) => {
     const { socket } = request;
     const line = lines.get(socket) ?? openLine(socket);
+    if (line.length === MOST_IN_LINE) {
+      socket.destroy();
+      return;
+    }
     const begin = () => listener(request, response);
     response.once("close", () => {
       line.shift();
