@@ -138,6 +138,29 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   await page.locator("#saveUberHolidayHoursBtn").click();
   await page.getByText("✅ Holiday hours saved for Online Order/Kiosk and synced to Uber").waitFor();
 
+  // somebody orders after closing time, and his phone keeps the page until the next day
+  const setHolidays = (onlineOrderHolidayHours: Fields) =>
+    cloud.database.transaction((transaction) =>
+      transaction.update(`branches/${BRANCH}/settings/config`, { onlineOrderHolidayHours }),
+    );
+  await guest.clock.install();
+  await guest.reload();
+  await guest.getByRole("button", { name: "Brownie" }).click();
+  await guest.getByRole("button", { name: "Add" }).click();
+  await setHolidays({ [dateText(Date.now())]: {} });
+  await guest.getByRole("button", { name: "Place order" }).click();
+  await guest.getByText("Closed for a holiday. The restaurant takes no orders now.").waitFor();
+  await guest.getByText("Closed for a holiday. You can read the menu").waitFor();
+  await Promise.all([guest.waitForResponse(/online-order\/menu/), guest.clock.fastForward("01:01")]);
+  await setHolidays({});
+  const lookLater = async () => {
+    await guest.clock.fastForward("01:01");
+    return guest.locator("#state").innerText();
+  };
+  await expect.poll(lookLater).toBe("Open until 11:59 PM");
+  expect(await guest.getByText("takes no orders now").count()).toBe(0);
+  await guest.locator("aside").getByRole("button", { name: "Brownie" }).waitFor();
+
   // whoever has the old link is not let in by it any more
   await page.locator("#generateOnlineOrderLinkBtn").click();
   await page.getByRole("button", { name: "Rotate", exact: true }).click();

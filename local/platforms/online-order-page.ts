@@ -82,11 +82,21 @@ const showPay = (fees) => {
   document.getElementById("pay").textContent = "You pay when you fetch it. " + fees;
 };
 
+// phones keep a page for days: whoever was refused after closing time reads there when it is open again. What he has chosen stays
+let nextLook;
+async function lookWhetherOpen() {
+  const answer = await readMenu().catch(() => ({}));
+  if (answer.says) showState(answer);
+  clearTimeout(nextLook);
+  const refusal = document.getElementById("said");
+  if (!answer.isOpen) nextLook = setTimeout(lookWhetherOpen, 60_000);
+  else if (/takes no orders now/.test(refusal.textContent)) refusal.textContent = "";
+  return answer;
+}
+
 // the next try is for what there is now, at its prices. Answers what of the order is gone: a dish, or only a choice of it
 async function readAgain() {
-  const answer = await readMenu().catch(() => ({}));
-  const { menu, fees } = answer;
-  if (answer.says) showState(answer);
+  const { menu, fees } = await lookWhetherOpen();
   if (!menu) return [];
   showPay(fees);
   const { items } = shop;
