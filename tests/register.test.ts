@@ -1,8 +1,9 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { Timestamp } from "../local/database/types";
+import { SERVER_TIME, Timestamp } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, OWNER } from "../local/demo/restaurant";
+import { DAY } from "../src/base/time";
 import { moneyOfAll } from "../src/services/orders/rules/money/money";
 import type { OrderDoc } from "../src/services/orders/rules/order-document";
 import { logIn, standInForPrinting } from "./browser";
@@ -182,6 +183,20 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   expect(moneyOfAll(sold)).toMatchObject({ cash: drawer, over: 0 });
   const dishes = ["Onion Rings", "Bottled Water", "French Fries", "Chocolate Sundae"];
   await expect.poll(() => dishes.map((dish) => paper.split(dish).length - 1)).toEqual([1, 1, 1, 1]);
+  // what is paid is not cancelled here, and by the board only until the kitchen begins with it
+  const { path } = orders().find(({ fields }) => fields.customerName === "Yusuf")!;
+  for (const [change, answer] of [
+    [{}, "so it cannot be cancelled"],
+    [{ scheduledFor: Date.now() + DAY }, "the board can still void it, or take dishes off."],
+    [{ hadBegun: true }, "was moved to a later time: the board can still void it."],
+  ] as const) {
+    await cloud.database.transaction((transaction) =>
+      transaction.merge(path, { ...change, updatedAt: SERVER_TIME }),
+    );
+    await row(register, "Yusuf").getByRole("button", { name: "⋮" }).click();
+    await register.getByTitle(answer).click();
+    await register.getByRole("status").getByText(answer).waitFor();
+  }
   // once it is closed no ticket is sent to it: it has to tell of itself while it is open
   await expect.poll(appsAtWork).toContain("corvanta-register");
 

@@ -25,7 +25,10 @@ test.each(MONEY_CASES.map((each) => [each.shows, each] as const))(
     expect(footerLocks(rows).pay === undefined).toBe(canPay);
     const [row] = rows;
     if (!row || rows.length > 1) return;
-    expect(factsOf(row, "all")).toMatchObject({ total: money.total, due: money.due });
+    const facts = factsOf(row, "all");
+    expect(facts).toMatchObject({ total: money.total, due: money.due });
+    // money of a replaced order stands on the new tickets
+    expect(facts.over !== "").toBe(["overpaid", "cancelled-paid"].includes(money.state));
     const shown = { ...row, items: row.items ?? [{}], createdAt: now };
     const tabs = (["paid", "unpay"] as const).filter((each) => isOnTab(shown, { tab: each }, now));
     expect(tabs).toEqual(tab ? [tab] : []);

@@ -7,12 +7,12 @@ import { signInForTest } from "../../cloud/test-cloud";
 import type { CloudOrderId } from "../../orders/rules/order-document";
 import type { OrderRow } from "../../orders/rules/order-row";
 import { TodayOrdersStore } from "../../orders/today";
-import { QUEUES } from "../../outbox/tasks";
+import { enqueue, QUEUES } from "../../outbox/tasks";
 import { showOrders } from "../orders";
 import { tellHowWorkEnds } from "./how-work-ends";
 
 test("a till hears what a guest has paid too much or too little, as another one was at his order, also when the cloud gives no answer right after the payment", async () => {
-  const { uid, branch, setFaults } = await signInForTest();
+  const { uid, branch, setFaults, markOrder } = await signInForTest();
   Object.assign(localStorage, { restaurantUid: uid, restaurantBranch: branch });
   const orderId = "twice" as CloudOrderId;
   const payments = ["a", "b"].map((id) => ({ id, method: "cash", amount: 10 }));
@@ -57,6 +57,13 @@ test("a till hears what a guest has paid too much or too little, as another one 
   const [halved, grown] = ["halved", "grown"] as CloudOrderId[];
   const more = { ...paid, orderNumber: "20260118-009", total: 32.96, paymentStatus: "pending" };
   await setDoc(doc(branchCollection("orders"), halved!), { ...more, orderNumber: "20260118-010" });
+  // the rest of one order is on its way by card; the other went onto a bill on which another guest owes something
+  const [inTwoWays, merged] = ["in two ways", "merged"] as CloudOrderId[];
+  await setDoc(doc(branchCollection("orders"), inTwoWays!), { ...more, orderNumber: "20260118-011" });
+  const rest = { paymentType: "card", paymentStatus: "paid", paymentDetails: { paymentId: "c" } } as const;
+  enqueue(QUEUES.payments, { type: "updateOrderPayment", payload: { orderId: inTwoWays!, ...rest } });
+  await markOrder(merged!, { isMergedSource: true, mergedIntoOrderId: halved });
+  for (const order of [inTwoWays, merged]) arrive(order!, "b", false);
   await setDoc(doc(branchCollection("orders"), grown!), more);
   arrive(halved!, "b");
   arrive(grown!, "b", false);

@@ -22,6 +22,11 @@ test.each<[what: string, tickets: OrderRow[], locked: string]>([
     [{ ...paid, ...later, source: "doordash" }],
     "discount edit merge pay split tax-exempt void",
   ],
+  [
+    "one that was paid at a delivery service, and is not cooked yet",
+    [{ ...paid, ...later, source: "orderout" }],
+    "discount merge pay split tax-exempt void",
+  ],
   ["one whose guest never came", [{ ...unpaid, noshow: true }], "discount edit pay split tax-exempt void"],
   ["a deleted one", [{ ...unpaid, deletedAt: 1 }], "discount edit pay split tax-exempt void"],
   [
