@@ -65,7 +65,7 @@ test("an unpaid order is voided, hidden or settled by the functions that note wh
     ...[{ isMergedSource: true }, { source: "uber" }, { paymentStatus: "paid" }, { paidAt: 5 }],
     ...[{ scheduledFor: 4e12 }, { createdAtClient: 1 }, { kitchenLeadTimeMin: 1 }],
     ...[{ hadBegun: true }, { newestAt: 4e12 }, { displayNumber: "7" }, { orderNumber: "20260118-007" }],
-    { orderStatus: "AWAITING_CASH" },
+    ...[{ orderDisplayNumber: "7" }, { orderStatus: "AWAITING_CASH" }],
   ];
   expect(marks.filter(write)).toEqual([]);
 });
@@ -114,7 +114,10 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
     // the same total, of which less is owed to the tax office
     { subtotal: 10, tax: 0 },
   ];
-  const paid = [{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }];
+  const paid = [
+    ...[{ payments: [] }, { amountPaid: 0 }, { cashPaid: 5 }, { paidCents: 2000 }],
+    ...[{ paymentsV2: [{ amount: 10 }] }, { paidTotal: 10 }],
+  ];
   const moved = [{ createdAt: 1 }, { paidAt: 1 }, { updatedAt: 1 }];
   expect([...moved, ...paid, { tipCents: 500 }, ...hidden].filter(write)).toEqual([]);
   expect(mayWrite(till, "branches/A/orders/o", undefined, order)).toBe(false);
@@ -131,7 +134,12 @@ test("a screen changes an order, but neither its day nor what was taken for it, 
   );
   expect(made).toEqual([]);
   const refunds = [{ total: 5, method: "cash" }];
-  const refunded = { ...order, items: [{ ...soup, refunds }, tea] };
-  const elsewhere = { ...refunded, items: [soup, { ...tea, refunds }] };
-  expect(mayWrite(till, "branches/A/orders/o", elsewhere, refunded)).toBe(false);
+  // what came after the payment can change, but not what was given back for it
+  for (const addedAfterPayment of [false, true]) {
+    const one = { ...soup, addedAfterPayment };
+    const other = { ...tea, addedAfterPayment };
+    const refunded = { ...order, items: [{ ...one, refunds }, other] };
+    const elsewhere = { ...refunded, items: [one, { ...other, refunds }] };
+    expect(mayWrite(till, "branches/A/orders/o", elsewhere, refunded)).toBe(false);
+  }
 });

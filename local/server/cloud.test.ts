@@ -266,9 +266,11 @@ test("PINs open what their roles allow, and there is always somebody who can ope
   const rights = [];
   for (const key of ["void", "pay", "manageMenu"]) rights.push((await ask("ab1234", key)).hasPermission);
   expect(rights).toEqual([true, false, false]);
-  const payOut = (employeePin: string) =>
-    call("createPayout", { branchCode: branch, amount: 5, idempotencyKey: "payout_1", employeePin });
+  const payOut = (employeePin: string, amount = 5) =>
+    call("createPayout", { branchCode: branch, amount, idempotencyKey: "payout_1", employeePin });
   await expect(payOut("ab1234")).rejects.toThrow("may not take cash out");
+  // in the evening cash would be missing that never was in the drawer
+  await expect(payOut(bossPin, -5)).rejects.toThrow("more than $0.00");
   expect(await payOut(bossPin)).toEqual({ success: true });
   const order = `branches/${branch}/orders/eaten`;
   await cloud.database.transaction((transaction) => transaction.set(order, { total: 12, amountPaid: 12 }));

@@ -293,6 +293,9 @@ test("payments are recorded once, and the amounts decide the order's state", asy
   await expect(call("setNoShow", { orderId })).rejects.toThrow("Money was taken for this order");
   await expect(call("deleteOrderByPin", { orderId, pin: "0000" })).rejects.toThrow();
   expect(stored(orderId)).toEqual(order);
+  // it stays in the reports of that day, also when another till has taken cash for it, too
+  await pay("cash", { paymentId: "cash_2", applyAmount: 5, takenAt: early });
+  expect(stored(orderId)).toMatchObject({ amountPaid: 18.7, paidAt: order.paidAt });
 });
 
 test.each([
@@ -321,8 +324,13 @@ test("a card payment that names a charge counts if the processor has it, and for
   const charge = await database.transaction(
     (transaction) => addCharge(transaction, { ...given, isAtReader: true, at: noon }).id,
   );
-  // the second one still waits for its card
-  for (const unpaid of ["pi_invented", charge]) {
+  const ofOtherBranch = await database.transaction((transaction) => {
+    const { id } = addCharge(transaction, { ...given, branch: "HARBOUR", isAtReader: true, at: noon });
+    changeCharge(transaction, id, { status: "succeeded" });
+    return id;
+  });
+  // the last one still waits for its card
+  for (const unpaid of ["pi_invented", ofOtherBranch, charge]) {
     await expect(pay(orderId, unpaid)).rejects.toThrow("knows of no such payment");
   }
   await database.transaction((transaction) => changeCharge(transaction, charge, { status: "succeeded" }));
