@@ -84,12 +84,15 @@ test("a ticket that did not come out last night is not offered in the morning, w
   noteClockSlowBy(0);
 });
 
-test("a notice from before the start goes where its ticket has come out since", async () => {
-  await failTicket("13", { help: "Grill has no power." });
-  const notice = page.getByText("Order #13: Grill has no power.");
+test.each([
+  ["13", { status: "done" }],
+  ["14", { cameOut: true }],
+])("a notice from before the start goes where its ticket has come out since: %s", async (number, news) => {
+  await failTicket(number, { help: "Grill has no power." });
+  const notice = page.getByText(`Order #${number}: Grill has no power.`);
   await expect.element(notice).toBeVisible();
   const kept = { ...localStorage };
-  await setDoc(doc(branchCollection("printJobs"), "13"), { status: "done" }, { merge: true });
+  await setDoc(doc(branchCollection("printJobs"), number), news, { merge: true });
   await expect.element(notice).not.toBeInTheDocument();
   await expectEndAfterStart(notice, kept);
 });

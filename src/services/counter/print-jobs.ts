@@ -8,6 +8,7 @@ import { describeDevice } from "../devices/binding";
 import { isOtherComputer, otherComputerChanged } from "../devices/other-computer";
 import { branchKey } from "../identity/branch-key";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
+import { isDone } from "../kitchen-print/rules/job";
 import { isTooOldToCook } from "../kitchen-print/rules/next-step";
 import { installKitchenPrint } from "../kitchen-print/window";
 import { isCancelled } from "../orders/rules/state";
@@ -89,7 +90,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     const jobs = await Promise.all(
       left.map((jobId) => readRecord(`${branchCollection("printJobs").path}/${jobId}`)),
     );
-    const printed = left.filter((_, at) => jobs[at]?.status === "done");
+    const printed = left.filter((_, at) => isDone(jobs[at] ?? {}));
     endWarnings("ticket missing", ({ names }) => names.every((jobId) => printed.includes(jobId)));
   };
   /** Those that do not come out this time either are told again. */

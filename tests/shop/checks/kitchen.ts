@@ -1,5 +1,5 @@
 import { readTime } from "../../../src/base/time";
-import type { PrintJob } from "../../../src/services/kitchen-print/rules/job";
+import { isDone, type PrintJob } from "../../../src/services/kitchen-print/rules/job";
 import { withoutTakenBack } from "../../../src/services/kitchen-print/rules/late-ticket";
 import { type KitchenPrintV2Printer, printersIn } from "../../../src/services/kitchen-print/rules/printers";
 import { printersFor } from "../../../src/services/kitchen-print/rules/who-prints";
@@ -158,7 +158,8 @@ function toTicket(
   jobs: readonly StoredJob[],
   printers: readonly KitchenPrintV2Printer[],
 ): Ticket {
-  const { id, orderId, kv2PrinterId, status, orderPayload = {} } = job;
+  const { id, orderId, kv2PrinterId, orderPayload = {} } = job;
+  const status = isDone(job) ? "done" : job.status;
   // whichever printer it has by then
   const station = kv2PrinterId === "main" ? "main" : COLD;
   const takesBack = orderPayload.type === "cancel_after_kitchen";

@@ -251,7 +251,10 @@ test("a ticket that failed and has come out since is not printed again, whatever
   consumer.end();
 });
 
-test("what failed here, and another till has in hand by now, is not printed here as well", async () => {
+test.each([
+  ["another till has in hand by now", { claimedByDeviceId: "bar" }],
+  ["has come out since", { cameOut: true }],
+])("what failed here, and %s, is not printed here as well", async (since, news) => {
   const jobs = branchCollection("printJobs");
   const ticket = { kind: "kitchen_ticket", status: "pending", kv2PrinterId: "fryer", orderPayload: {} };
   const requestedAt = new Date(Date.now() - 60_000);
@@ -262,17 +265,17 @@ test("what failed here, and another till has in hand by now, is not printed here
     stateOf: (job) => (job.kv2PrinterId === "fryer" && job.status === "pending" ? "print" : undefined),
     async print(_, { id }) {
       papers.push(id);
-      return { success: id === "the next one" };
+      return { success: id !== since };
     },
     async failed(job) {
-      await updateDoc(doc(jobs, job.id), { claimedByDeviceId: "bar" });
+      await updateDoc(doc(jobs, job.id), news);
       await consumer.printAgain(job);
-      await ask("the next one");
+      await ask(`after what ${since}`);
     },
   });
-  await ask("in hand");
-  await expect.poll(() => papers.at(-1)).toBe("the next one");
-  expect(papers).toEqual(["in hand", "the next one"]);
+  await ask(since);
+  await expect.poll(() => papers.at(-1)).toBe(`after what ${since}`);
+  expect(papers).toEqual([since, `after what ${since}`]);
   consumer.end();
 });
 

@@ -9,7 +9,7 @@ import { type CloudRecord, readMatches, readRecord } from "../../cloud/records";
 import type { PrintedOrder } from "../../printing/rules/order";
 import { getKitchenPrinters } from "../printers";
 import { kv2PrinterIdFromJob } from "../rules/bindings";
-import { ageOf, type PrintJob } from "../rules/job";
+import { ageOf, isDone, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
 import type { Known, TicketStateKind } from "../rules/ticket-state";
@@ -252,7 +252,7 @@ async function printJob(
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
     policy.printed?.(job);
-    return { status: "done", result: plain };
+    return { status: "done", result: plain, ...(job.askedAgainAt !== undefined && { cameOut: true }) };
   }
   // a page that is loaded anew breaks its prints off, and the next one tells of them
   await delay(LEAVING);
@@ -270,7 +270,7 @@ const isOut = ({ fields }: CloudRecord, own?: Own) =>
 
 /** Whether somebody has asked another device for it, or wants it no more. */
 const isTaken = ({ fields }: CloudRecord, deviceId: string) =>
-  fields.status === "done" || fields.claimedByDeviceId !== deviceId;
+  isDone(fields) || fields.claimedByDeviceId !== deviceId;
 
 /** All tickets of its order, for one that may come out after the others. */
 async function readTickets(job: Job, { isOvertaken }: Own): Promise<CloudRecord[]> {

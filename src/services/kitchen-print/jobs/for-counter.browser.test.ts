@@ -8,6 +8,7 @@ import {
   updateDoc,
 } from "firebase/firestore";
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { noteClockSlowBy } from "../../../base/clock";
 import { openRecords } from "../../../base/records";
 import { MINUTE } from "../../../base/time";
 import { branchCollection } from "../../cloud/branch";
@@ -17,7 +18,9 @@ import { selectDeviceForSetup } from "../../devices/setup";
 import { recoverUnsentWork } from "../../outbox/journal";
 import { storeOwnPrinter } from "../../printing/own-printer";
 import { completeConfig } from "../../printing/rules/printer-config";
+import { takeKitchenPrinters } from "../printers";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
+import { finish } from "./job-record";
 import type { Job } from "./open-jobs";
 import { noteTry } from "./tried-again";
 
@@ -28,7 +31,7 @@ beforeAll(async () => {
 
 /** What a till says that is loaded now about a ticket that it was asked for two minutes ago. */
 async function loadTill(id: string, { prints, ...fields }: { prints: string; [field: string]: unknown }) {
-  const bindings = prints === "" ? [] : [{ printerId: prints }];
+  const bindings = prints === "" ? [] : [{ printerId: prints, connectionType: "network" }];
   await setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
   const job = doc(branchCollection("printJobs"), id);
   await setDoc(job, {
@@ -239,4 +242,34 @@ test("a computer that is back from repair leaves new tickets to the one that has
   await expect.poll(() => triesOf(till)).toBe(1);
   stopLate();
   stop();
+});
+
+test("a ticket that somebody has had printed again is over, whatever the till that had begun with it tells after an outage", async () => {
+  const { fetch } = window;
+  vi.stubGlobal("fetch", async (address: RequestInfo | URL, options?: RequestInit) =>
+    String(address).includes(":17810/") ? Response.json({ success: true }) : fetch(address, options),
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  takeKitchenPrinters({ kitchenPrintV2Printers: [{ id: "grill", ipAddress: "192.168.1.60" }] });
+  const begun = { status: "printing", claimedAt: new Date(Date.now() - 3 * MINUTE) };
+  const { till, stop } = await loadTill("begun elsewhere", {
+    prints: "grill",
+    ...begun,
+    targetDeviceId: "first",
+    claimedByDeviceId: "first",
+  });
+  await expect.poll(() => till.told?.printAgain).toBeDefined();
+  await till.told!.printAgain!();
+  await expect.poll(async () => (await getDoc(till.job)).get("status")).toBe("done");
+  stop();
+  const result = { help: "Grill is out of paper. Put in a new roll, then try again." };
+  const failed = { status: "error", error: "Out of paper", result } as const;
+  await finish({ id: till.job.id } as Job, failed, true);
+  // in its first minute nobody is told
+  onTestFinished(() => noteClockSlowBy(0));
+  noteClockSlowBy(2 * MINUTE);
+  const next = await loadTill("failed elsewhere", { prints: "grill", ...failed });
+  await expect.poll(() => next.till.told?.sentence).toBe(result.help);
+  expect(till.told).toBeUndefined();
+  next.stop();
 });

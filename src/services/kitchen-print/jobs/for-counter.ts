@@ -24,7 +24,7 @@ import {
   kitchenPrintersChanged,
 } from "../printers";
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
-import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
+import { ageOf, isDone, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
 import { failureText, printerName, ticketSentence } from "../rules/ticket-sentences";
 import { concernsOthers, isLeft, type Known, mayBeOut, type Till, ticketState } from "../rules/ticket-state";
 import { type BranchTills, createBranchTills } from "./branch-tills";
@@ -211,7 +211,7 @@ function watchMissingTickets(tills: BranchTills, told: Told, printing: Consumer 
   };
   const takeBack = async (jobId: string) => {
     const job = await readRecord(`${branchCollection("printJobs").path}/${jobId}`).catch(() => undefined);
-    if (job?.status === "done" && told.delete(jobId)) ticketTroubles.emit({ jobId });
+    if (job && isDone(job) && told.delete(jobId)) ticketTroubles.emit({ jobId });
     const isOver = job?.status === "error" && performance.now() > (gone.get(jobId) ?? 0);
     if (isOver || !told.has(jobId)) gone.delete(jobId);
   };

@@ -14,7 +14,7 @@ import { noteTry } from "./tried-again";
 /** What whoever prints writes into a job's record: who has it, how it ended, and that it is wanted once more. */
 
 /** What the cloud hears of a print. */
-export type Outcome = Pick<PrintJob, "status" | "error" | "result">;
+export type Outcome = Pick<PrintJob, "status" | "error" | "result" | "cameOut">;
 
 /** So long a claim waits for its answer: the next one finds out whether it has arrived. */
 const CLAIM_LIMIT = 5 * SECOND;

@@ -6,7 +6,7 @@ import { NO_ANSWER } from "../../cloud/client";
 import { followQuery } from "../../cloud/follow";
 import { readMatches } from "../../cloud/records";
 import { type Answer, newestOf, pauseAfter } from "../rules/answers";
-import type { PrintJob } from "../rules/job";
+import { isDone, type PrintJob } from "../rules/job";
 
 export type Job = PrintJob & { id: string };
 
@@ -33,7 +33,7 @@ export function followOpenJobs(
 ): () => void {
   const live = new Map<string, Answer<Job>>();
   let asked: Answer<Job> | undefined;
-  const tell = () => take(newestOf([...live.values()], asked));
+  const tell = () => take(newestOf([...live.values()], asked).filter((job) => !isDone(job)));
   /**
    * A job that is done must not be told as missing. Whoever prints keeps what was found by asking until the next question, as
    * the live news of a busy page may still lack it: the cloud is asked once more for each job that is printed.

@@ -35,6 +35,11 @@ export interface PrintJob {
   claimId?: string;
   /** When it came out, or failed. */
   printedAt?: unknown;
+  /**
+   * It came out after somebody had asked for it again. The till that had begun with it may tell only after an outage that it
+   * failed there, and that takes the place of "done".
+   */
+  cameOut?: true;
   error?: string;
   result?: unknown;
 }
@@ -91,6 +96,9 @@ function plain(value: unknown): unknown {
   const fields = Object.entries(value).filter(([name]) => !LEFT_OUT.has(name));
   return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
 }
+
+/** Whether nobody has to print it any more. */
+export const isDone = ({ status, cameOut }: Partial<PrintJob>) => status === "done" || cameOut === true;
 
 /** The ticket waits until somebody has a till print its station. By then its guest may have left. */
 export function waitsForTill(job: Partial<PrintJob>, now: number): boolean {
