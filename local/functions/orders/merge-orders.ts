@@ -1,7 +1,14 @@
+import { beginOfKitchenDay } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
+import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
-import { getOrderScheduledMs, startOfCooking } from "../../../src/services/orders/rules/order-row";
+import {
+  getOrderDateMs,
+  getOrderScheduledMs,
+  startOfCooking,
+} from "../../../src/services/orders/rules/order-row";
+import { isHeldBack } from "../../../src/services/orders/rules/state";
 import { branchOf } from "../caller";
 import { type CallableFunction, Refusal } from "../types";
 import { addBill, refuseUnlessOpen, replace } from "./bills";
@@ -34,6 +41,15 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     for (const source of sources) refuseUnlessOpen(source, "merged");
     if (!areTaxedAlike(sources, readBranchSettings(transaction, branch).taxRate)) {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
+    }
+    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over
+    const oldestAt = Math.min(...sources.map(getOrderDateMs));
+    const unsent = sources.find(
+      (source) => isHeldBack(source) && oldestAt < beginOfKitchenDay(getOrderDateMs(source)),
+    );
+    if (unsent) {
+      const text = `Send #${getDisplayNumber(unsent)} to the kitchen first: the others are of another day.`;
+      throw new Refusal("failed-precondition", text);
     }
     // a bill has one time, and the kitchen would take back what it makes now, or make at once what is for tonight
     const times = sources.map((source) =>

@@ -844,6 +844,9 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await expect(merge([orderIds[0]!, exempt.orderId])).rejects.toThrow("taxed differently");
   const tonight = await place(21, "loc_tonight", { scheduledFor: noon + 6 * HOUR });
   await expect(merge([orderIds[0]!, tonight.orderId])).rejects.toThrow("for different times");
+  const old = await place(21, "loc_old", { createdAtClient: Date.now() - 2 * DAY });
+  const held = await place(21, "loc_held", { ...HELD_BACK, localDisplayNumber: "A21" });
+  await expect(merge([old.orderId, held.orderId])).rejects.toThrow("Send #A21 to the kitchen first");
   const merged = await merge(orderIds);
   expect(await merge([...orderIds].reverse())).toEqual(merged);
   for (const known of [orderIds, orderIds.slice(1)]) {
