@@ -51,10 +51,10 @@ export function ticketSentence(
   return SENTENCES[state.kind]({ ...state, job, printer: printerName(job, printers), now });
 }
 
-function elsewhereSentence({ printer, isOffered, counter, now }: Missing): string {
+function elsewhereSentence({ job, printer, isOffered, counter, now }: Missing): string {
   if (isOffered)
     return "Kitchen tickets still wait at another till, which may be off. They can be printed here.";
-  if (counter?.isOff)
+  if (job.status === "pending" && counter?.isOff)
     return `The ticket for ${printer} waits for ${offSince(counter, now)}. Tell the kitchen. To print it here, plug ${printer} in and tick it in Settings, Printer Setup, under "Device printers".`;
   return `The ticket for ${printer} is still waiting. Tell the kitchen, and see whether ${counter?.name ?? "the device that prints it"} is on and online.`;
 }

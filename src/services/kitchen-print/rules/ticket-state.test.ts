@@ -3,6 +3,7 @@ import { HOUR, MINUTE, SECOND } from "../../../base/time";
 import { sanitizeBindings } from "./bindings";
 import type { PrintJob } from "./job";
 import { sanitizePrinters } from "./printers";
+import { ticketSentence } from "./ticket-sentences";
 import { type Known, type Till, ticketState } from "./ticket-state";
 import type { Counter } from "./who-prints";
 
@@ -41,7 +42,23 @@ const receipt = { kv2PrinterId: "", profileId: "panel", requestedByMode: "panel"
 const fries = { items: [{ lineId: "a", name: "Fries", quantity: 1, extraPrinterRoutes: ["fryer"] }] };
 const ofDeleted = { kv2PrinterId: "fryer", orderPayload: { ...fries, __kitchenMain: false } };
 
-/** A ticket for the grill, which this till was asked for two seconds ago. "+" where it can be printed here by a tap. */
+const atHere: Till = {
+  id: "here",
+  isAtWork: true,
+  isOtherComputer: false,
+  own: here.bindings,
+  printers,
+  counters: [here, back],
+  now: NOW,
+  isTimeKnown: true,
+};
+/** A ticket for the grill, which this till was asked for two seconds ago. */
+const ticket = (job: Partial<PrintJob>) => {
+  const asked = { kind: "kitchen_ticket", kv2PrinterId: "grill", status: "pending", targetDeviceId: "here" };
+  return { ...asked, ...ago(2 * SECOND), ...job } as PrintJob;
+};
+
+/** "+" where it can be printed here by a tap. */
 test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<Till>, known?: Known]>([
   ["it waits for this till", "print", {}],
   ["the branch's printers are not known yet", "elsewhere", {}, { printers: undefined }],
@@ -170,21 +187,13 @@ test.each<[what: string, state: string, job: Partial<PrintJob>, till?: Partial<T
     grillAt(),
   ],
 ])("%s: %s", (_, state, job, till, known) => {
-  const ticket = { kind: "kitchen_ticket", kv2PrinterId: "grill", status: "pending", targetDeviceId: "here" };
-  const { kind, isOffered } = ticketState(
-    { ...ticket, ...ago(2 * SECOND), ...job } as PrintJob,
-    {
-      id: "here",
-      isAtWork: true,
-      isOtherComputer: false,
-      own: here.bindings,
-      printers,
-      counters: [here, back],
-      now: NOW,
-      isTimeKnown: true,
-      ...till,
-    },
-    known,
-  );
+  const { kind, isOffered } = ticketState(ticket(job), { ...atHere, ...till }, known);
   expect(kind + (isOffered ? "+" : "")).toBe(state);
+});
+
+test("of a ticket that is in hand the till is named that has it, also once the next ones go to another", () => {
+  const job = ticket({ ...forBack, ...claimed("back", MINUTE) });
+  const state = ticketState(job, { ...atHere, ...grillAt({ isOff: true }) });
+  const sentence = ticketSentence(job, state, { printers, now: NOW });
+  expect(sentence).toContain("is still waiting. Tell the kitchen, and see whether back is on");
 });

@@ -20,7 +20,7 @@ export interface TicketState {
   kind: TicketStateKind;
   /** Somebody here can have it printed: "Print again". */
   isOffered: boolean;
-  /** Who prints its station, where that is known. */
+  /** Who has it in hand, or else prints its station, where that is known. */
   counter?: Counter | undefined;
 }
 
@@ -102,7 +102,14 @@ export function ticketState(job: PrintJob, till: Till, known: Known = {}): Ticke
   const { paper, isToldOfOther = false, hasFollowed = false } = known;
   const counter = counterFor(job, printers, tillsFor(job, counters));
   const age = ageOf(job, now);
-  const be = (kind: TicketStateKind, isOffered = false): TicketState => ({ kind, isOffered, counter });
+  // where a till went off in the middle of a ticket, only the next ones go to another
+  const isInHand = job.status === "printing";
+  const named = isInHand ? counters.find((each) => each.id === job.claimedByDeviceId) : counter;
+  const be = (kind: TicketStateKind, isOffered = false): TicketState => ({
+    kind,
+    isOffered,
+    counter: named,
+  });
   const isAnothersReceipt = isPanelRoutedJob(job) && textOf(job.requestedByDeviceId) !== id;
 
   if (job.status === "error") {
