@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY, HOUR, MINUTE, SECOND } from "../../base/time";
 import { writeTask } from "../outbox/entries";
 import type { OutboxTask } from "../outbox/rules/task";
@@ -484,7 +484,7 @@ test("money taken for an order that was split meanwhile is on its tickets before
   expect(onTickets()).toEqual([3, 2, undefined]);
 });
 
-test("at midnight the day's orders go, but for what is still to be sent or under somebody's hands", async () => {
+test("at midnight the day's orders go, but for what is still to be sent, or was under somebody's hands just now", async () => {
   const store = await open();
   store.upsertLocalOrder(taken);
   const letGo = store.keepOpen({ orderId: taken.id! });
@@ -496,8 +496,17 @@ test("at midnight the day's orders go, but for what is still to be sent or under
     detail.event === "day_rollover" && days.push(detail.fromDayKey, detail.toDayKey);
   addEventListener("ps:v2:today-store", listen);
   expect(store.listForRender()).toHaveLength(2);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  // on its way from the order screen to the payment
+  store.keepOpen({ orderId: taken.id! })();
+  await vi.advanceTimersByTimeAsync(MINUTE);
   letGo();
-  await expect.poll(() => store.listForRender()).toMatchObject([{ id: "loc_2" }]);
+  await vi.advanceTimersByTimeAsync(2 * MINUTE - SECOND);
+  expect(store.listForRender()).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
+  vi.useRealTimers();
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);
   // the cloud's news of it are asked for too: it may have arrived, and only its answer was lost

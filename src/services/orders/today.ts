@@ -1,10 +1,10 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import { type Cents, fromCents } from "../../base/money";
-import { pause } from "../../base/pause";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
 import { MINUTE, readTime } from "../../base/time";
+import { delay } from "../../base/wait";
 import type { RestaurantContext } from "../identity/context";
 import { workFoundLate } from "../outbox/journal";
 import { onUnsentWork, type TaskOf, unsentWorkByOrder } from "../outbox/tasks";
@@ -348,10 +348,11 @@ export class TodayOrdersStore {
 
   /** Midnight takes no order from under somebody's hands. The function given back is for when they are done. */
   keepOpen(reference: OrderReference): () => void {
-    const letGo = this.day.keepOpen(this.book.find(reference, this.now())?.names ?? []);
+    // somebody else may have it open, too
+    const letGo = this.day.keepOpen([...(this.book.find(reference, this.now())?.names ?? [])]);
     return () => {
-      // in a pause: the board comes back just now
-      if (letGo()) pause().then(() => this.dropEarlierDays());
+      // the till has still to find out that the kitchen gets no ticket for what was added, by the cloud's copy of the order
+      void delay(2 * MINUTE).then(() => letGo() && this.dropEarlierDays());
     };
   }
 
