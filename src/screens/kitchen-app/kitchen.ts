@@ -2,7 +2,7 @@ import { type Query, query, Timestamp, where } from "firebase/firestore";
 import { currentTime, wasClockMoved } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
-import { HOUR, readTime, SECOND } from "../../base/time";
+import { HOUR, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
@@ -28,13 +28,14 @@ import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/p
 import { beginOfKitchenDay, originsOf } from "../../services/kitchen-print/rules/to-cook";
 import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { getOrderDateMs, type OrderRow } from "../../services/orders/rules/order-row";
+import type { OrderRow } from "../../services/orders/rules/order-row";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import {
   type CompleteOrders,
   firstOfEach,
   isBill,
+  newestCopies,
   printersWithoutTill,
   type Ticket,
   type WantedOrder,
@@ -283,19 +284,10 @@ function followDay(
         found.set(find, records);
         if (found.size < finds.length) return;
         const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
-        const once = new Map<string | undefined, OrderRow>();
-        for (const order of orders.flat()) {
-          const other = once.get(order.id);
-          // one of the queries may hear later that the order was split, and its dishes would be made twice
-          if (!other || changedAt(order) >= changedAt(other)) once.set(order.id, order);
-        }
         const known = new Set(jobs.map(({ id }) => id));
         const gone = [...printed.values()].filter(({ id }) => !known.has(id));
         for (const job of jobs) if (job.status === "done") printed.set(job.id, job);
-        take({
-          jobs: [...jobs, ...gone],
-          orders: [...once.values()].sort((one, other) => getOrderDateMs(other) - getOrderDateMs(one)),
-        });
+        take({ jobs: [...jobs, ...gone], orders: newestCopies(orders.flat()) });
       },
       (error) => console.warn("[KITCHEN]", error),
     ),
@@ -304,9 +296,6 @@ function followDay(
     for (const end of endings) end();
   };
 }
-
-/** A copy that the cloud has not dated yet is the newest. */
-const changedAt = ({ updatedAt }: OrderRow) => readTime(updatedAt) ?? Number.MAX_SAFE_INTEGER;
 
 async function readJobsOf(orderIds: readonly string[]): Promise<Job[]> {
   const path = branchCollection("printJobs").path;

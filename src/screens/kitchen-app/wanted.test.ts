@@ -3,7 +3,7 @@ import { HOUR, MINUTE, SECOND } from "../../base/time";
 import type { PrintJob } from "../../services/kitchen-print/rules/job";
 import { sanitizePrinters } from "../../services/kitchen-print/rules/printers";
 import type { OrderRow } from "../../services/orders/rules/order-row";
-import { firstOfEach, wantedOrders } from "./wanted";
+import { firstOfEach, newestCopies, wantedOrders } from "./wanted";
 
 const NOW = new Date(2026, 0, 18, 12).getTime();
 const printers = sanitizePrinters([
@@ -24,6 +24,12 @@ const asked = (id: string, ...stations: string[]): Partial<PrintJob>[] =>
     kv2PrinterId,
     requestedAt: NOW - MINUTE,
     orderPayload: { items: order(id, 0).items },
+  }));
+const takenBack = (id: string, ...stations: string[]): Partial<PrintJob>[] =>
+  asked(id, ...stations).map((job) => ({
+    ...job,
+    requestedAt: NOW,
+    orderPayload: { ...job.orderPayload, type: "cancel_after_kitchen" },
   }));
 const tonight = { scheduledFor: NOW + 6 * HOUR };
 
@@ -70,14 +76,27 @@ test("an order that lacks nothing is looked at again once more was asked for it,
   const jobs = ids.flatMap((id) => asked(id, "kitchen", "bar"));
   expect(look(jobs)).toEqual([]);
   // by an older copy of the order
-  const takenBack = ids.flatMap((id) =>
-    asked(id, "bar").map((job) => ({
-      ...job,
-      requestedAt: NOW,
-      orderPayload: { ...job.orderPayload, type: "cancel_after_kitchen" },
-    })),
-  );
-  expect(look([...jobs, ...takenBack])).toEqual(["a", "bill"]);
+  expect(look([...jobs, ...ids.flatMap((id) => takenBack(id, "bar"))])).toEqual(["a", "bill"]);
+});
+
+test("a meal that was put off after its ticket lacks nothing now, and gets one ticket at its time", () => {
+  const stations = ["kitchen", "bar"];
+  const jobs = [...asked("a", ...stations), ...takenBack("a", ...stations)];
+  const orders = [order("a", 1, tonight)];
+  const complete = new WeakMap();
+  const look = (now: number) =>
+    wantedOrders({ orders, jobs, printers, now }, complete).flatMap(({ tickets }) =>
+      tickets.map(({ id }) => id),
+    );
+  expect(look(NOW)).toEqual([]);
+  expect(look(tonight.scheduledFor)).toEqual(["a_kitchen_3", "a_bar_3"]);
+});
+
+test("of an order that two queries bring the newest copy counts, whichever comes first", () => {
+  const [older, newer] = [1, 2].map((updatedAt) => order("a", 2, { updatedAt })) as [OrderRow, OrderRow];
+  const next = order("b", 1);
+  expect(newestCopies([older, newer, next])).toEqual([next, newer]);
+  expect(newestCopies([newer, next, older])).toEqual([next, newer]);
 });
 
 test("each station hears what is taken back before it hears what comes instead", () => {

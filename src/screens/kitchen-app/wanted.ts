@@ -1,4 +1,4 @@
-import { SECOND } from "../../base/time";
+import { readTime, SECOND } from "../../base/time";
 import { type PrintJob, waitsForTill } from "../../services/kitchen-print/rules/job";
 import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/printers";
 import { missingTickets, originsOf } from "../../services/kitchen-print/rules/to-cook";
@@ -45,6 +45,20 @@ export interface WantedOrder {
  * more: another page may have asked for that by an older copy of the order.
  */
 export type CompleteOrders = WeakMap<OrderRow, number>;
+
+/** A copy that the cloud has not dated yet is the newest. */
+const changedAt = ({ updatedAt }: OrderRow) => readTime(updatedAt) ?? Number.MAX_SAFE_INTEGER;
+
+/** Each order once, the newest first, of what several queries have brought. */
+export function newestCopies(found: readonly OrderRow[]): OrderRow[] {
+  const once = new Map<string | undefined, OrderRow>();
+  for (const order of found) {
+    const other = once.get(order.id);
+    // one of the queries may hear later that the order was split, and its dishes would be made twice
+    if (!other || changedAt(order) >= changedAt(other)) once.set(order.id, order);
+  }
+  return [...once.values()].sort((one, other) => getOrderDateMs(other) - getOrderDateMs(one));
+}
 
 /** It was made of other orders, and changes with them. */
 export const isBill = (order: OrderRow) => sourcesOf(order).length > 0;
