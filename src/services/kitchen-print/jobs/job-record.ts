@@ -21,7 +21,7 @@ const CLAIM_LIMIT = 5 * SECOND;
 
 const refOf = ({ id }: Job) => doc(branchCollection("printJobs"), id);
 
-const isLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: OwnClaims) =>
+const wasLeft = ({ claimId }: Pick<Job, "claimId">, { leftClaimId }: OwnClaims) =>
   claimId !== undefined && claimId === leftClaimId;
 
 /** Claims a job: one device alone gets it, however many see it at once. */
@@ -40,7 +40,7 @@ export async function claim(job: Job, deviceId: string, own: OwnClaims): Promise
     if (status === "printing" && claimId === id) return true;
     const isFree = status === "pending" && !claimedByDeviceId;
     // the device may have known of the job by older news. A claim that was left gets a new id, so that it is taken up once
-    if (!(isFree || (status === "printing" && isLeft(stored, own))) || targetDeviceId !== job.targetDeviceId)
+    if (!(isFree || (status === "printing" && wasLeft(stored, own))) || targetDeviceId !== job.targetDeviceId)
       return false;
     own.claimId = id;
     transaction.update(record, claimBy(deviceId, id, plain));
