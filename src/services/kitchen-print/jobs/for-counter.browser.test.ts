@@ -170,6 +170,16 @@ test("a ticket whose print service was slow may be out: it has a notice of its o
   const { till, stop } = await loadTill("slow", failed);
   await expect.poll(() => till.told).toMatchObject({ sentence: result.help, isInDoubt: true });
   stop();
+  // somebody reads that there was no paper, and taps as another till has just tried it again
+  const help = "Grill is out of paper. Put in a new roll, then try again.";
+  const next = await loadTill("tried elsewhere", { ...failed, error: "Out of paper", result: { help } });
+  await expect.poll(() => next.till.told?.printAgain).toBeDefined();
+  const { printAgain } = next.till.told!;
+  await updateDoc(next.till.job, { error: failed.error, result });
+  await printAgain!();
+  expect((await getDoc(next.till.job)).get("status")).toBe("error");
+  await expect.poll(() => next.till.told?.sentence).toBe(result.help);
+  next.stop();
 });
 
 test("the counter that has a receipt printed in the kitchen hears of its failure, until it asks once more", async () => {

@@ -7,6 +7,7 @@ import { awaitAnswer, branchCollection } from "../../cloud/branch";
 import { changeRecords, readRecord, recordAt } from "../../cloud/records";
 import type { PrintJob } from "../rules/job";
 import type { OwnClaims } from "../rules/next-step";
+import { mayBeOut } from "../rules/ticket-state";
 import type { Job } from "./open-jobs";
 import { type Marks, tellCloud, tellCloudForSure } from "./tell-cloud";
 import { noteTry } from "./tried-again";
@@ -99,8 +100,11 @@ export function giveUp(job: Job, error: string): Promise<boolean> {
 export function openAgain(job: Job, deviceId: string): Promise<void> {
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
+    const stored = (await transaction.get(record)).data();
     // the answer to the last try may have got lost: then the ticket waits to be printed already
-    if ((await transaction.get(record)).data()?.status !== job.status) return;
+    if (stored?.status !== job.status) return;
+    // another till has tried it since, and it may be out: whoever has tapped is told, and looks first
+    if (mayBeOut(stored) && !mayBeOut(job)) return;
     transaction.update(record, {
       status: "pending",
       targetDeviceId: deviceId,
