@@ -21,13 +21,14 @@
   // where one of its own files got lost on the way, the page would stay white or without its looks until somebody loads it anew
   function loadAnewWithoutFile() {
     let isUsed = false;
-    const load = ({ ok }) => {
-      if (!ok) wait();
-      // whoever works with it as it is goes on, and the program does it once he has left
-      else if (isUsed) dispatchEvent(new Event("vite:preloadError"));
+    const load = ({ ok, status }) => {
+      // some web servers refuse this way to ask
+      if (!ok && status !== 405) wait();
+      // whoever works with it as it is goes on, and the window's program loads all anew once he has left
+      else if (isUsed) parent.dispatchEvent(Object.assign(new Event("vite:preloadError"), { payload: {} }));
       else location.reload();
     };
-    const ask = () => fetch(location.href, { method: "HEAD", cache: "no-store" }).then(load).catch(wait);
+    const ask = () => fetch(location.href, { method: "HEAD", cache: "no-store" }).then(load, wait);
     const wait = () => setTimeout(ask, 3000);
     // other scripts come from outside, and never do without the Internet
     const hear = ({ target }) => target.type === "module" && wait();

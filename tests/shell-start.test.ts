@@ -80,13 +80,11 @@ async function loseAtFirst(page: Page | BrowserContext, part: string): Promise<{
 test("a page without one of its style sheets loads itself anew, once, and not under somebody's hands", async () => {
   const page = await device.newPage();
   await page.clock.install();
+  const sheet = /\/assets\/new-panel-.*\.css/;
   let asked = 0;
-  const loseSheet = (times: number) => {
-    const lose = (route: Route) => {
-      asked += 1;
-      return route.abort();
-    };
-    return page.route(/\/assets\/new-panel-.*\.css/, lose, { times });
+  const lose = (route: Route) => {
+    asked += 1;
+    return route.abort();
   };
   const typeAndWait = async () => {
     await page.getByLabel("Email").fill("ana@");
@@ -94,13 +92,16 @@ test("a page without one of its style sheets loads itself anew, once, and not un
     await page.clock.fastForward(4_000);
     expect(await page.getByLabel("Email").inputValue()).toBe("ana@");
   };
-  await loseSheet(2);
+  // one that is gone for good
+  await page.route(sheet, lose);
   await page.goto(`${cloud.address}/new-panel.html`);
   await expect.poll(() => asked).toBe(2);
   await typeAndWait();
+  expect(asked).toBe(2);
+  await page.unroute(sheet);
   // it is there again, and gets lost once more while the server is away
   await page.reload();
-  await loseSheet(1);
+  await page.route(sheet, lose, { times: 1 });
   const ways: string[] = [];
   await page.route("**/new-panel.html", (route) => {
     ways.push(route.request().method());
