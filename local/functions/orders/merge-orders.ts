@@ -1,7 +1,7 @@
-import { beginOfKitchenDay } from "../../../src/services/kitchen-print/rules/to-cook";
+import { HOUR } from "../../../src/base/time";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
-import { getDisplayNumber } from "../../../src/services/orders/rules/numbers";
+import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
 import type { CloudOrderId } from "../../../src/services/orders/rules/order-document";
 import {
   getOrderDateMs,
@@ -39,13 +39,14 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
       return { success: true, orderId: into };
     }
     for (const source of sources) refuseUnlessOpen(source, "merged");
-    if (!areTaxedAlike(sources, readBranchSettings(transaction, branch).taxRate)) {
+    const { taxRate, timeZone } = readBranchSettings(transaction, branch);
+    if (!areTaxedAlike(sources, taxRate)) {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
     }
-    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over
-    const oldestAt = Math.min(...sources.map(getOrderDateMs));
+    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over. Its own ends at 3 AM
+    const oldest = dayKeyIn(Math.min(...sources.map(getOrderDateMs)), timeZone);
     const unsent = sources.find(
-      (source) => isHeldBack(source) && oldestAt < beginOfKitchenDay(getOrderDateMs(source)),
+      (source) => isHeldBack(source) && oldest < dayKeyIn(getOrderDateMs(source) - 3 * HOUR, timeZone),
     );
     if (unsent) {
       const text = `Send #${getDisplayNumber(unsent)} to the kitchen first: the others are of another day.`;

@@ -847,6 +847,8 @@ test("an order becomes tickets and these one order, each once, and what comes la
   const old = await place(21, "loc_old", { createdAtClient: Date.now() - 2 * DAY });
   const held = await place(21, "loc_held", { ...HELD_BACK, localDisplayNumber: "A21" });
   await expect(merge([old.orderId, held.orderId])).rejects.toThrow("Send #A21 to the kitchen first");
+  const earlier = await place(21, "loc_earlier", { createdAtClient: Date.now() - MINUTE });
+  await merge([earlier.orderId, held.orderId]);
   const merged = await merge(orderIds);
   expect(await merge([...orderIds].reverse())).toEqual(merged);
   for (const known of [orderIds, orderIds.slice(1)]) {
