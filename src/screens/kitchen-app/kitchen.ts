@@ -20,6 +20,7 @@ import {
   kitchenPrintersChanged,
 } from "../../services/kitchen-print/printers";
 import {
+  isDone,
   orderNumberText,
   type PrintJob,
   sanitizeTicketForPrintJob,
@@ -286,7 +287,7 @@ function followDay(
         const [jobs, ...orders] = finds.map((each) => found.get(each)!) as [Job[], ...OrderRow[][]];
         const known = new Set(jobs.map(({ id }) => id));
         const gone = [...printed.values()].filter(({ id }) => !known.has(id));
-        for (const job of jobs) if (job.status === "done") printed.set(job.id, job);
+        for (const job of jobs) if (isDone(job)) printed.set(job.id, job);
         take({ jobs: [...jobs, ...gone], orders: newestCopies(orders.flat()) });
       },
       (error) => console.warn("[KITCHEN]", error),

@@ -9,6 +9,7 @@ import { getRestaurantContext } from "../../services/identity/context";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
 import { getKitchenPrinters, setUiEnabled } from "../../services/kitchen-print/printers";
+import { isDone } from "../../services/kitchen-print/rules/job";
 import { PROFILE_PREFIX } from "../../services/kitchen-print/rules/printers";
 import { installKitchenPrint } from "../../services/kitchen-print/window";
 import { linesOf } from "../../services/orders/rules/items/line";
@@ -139,12 +140,11 @@ function cardOf(order: OrderRow, tickets: Kitchen["jobs"]): TemplateResult {
       })}
     </ul>
     <p class="kitchen-tickets">
-      ${tickets.map(({ status, profileId, error }) =>
-        badge(
-          status === "done" ? "paid" : status === "error" ? "unpaid" : "info",
-          `${stationOf(profileId)}: ${error ?? status}`,
-        ),
-      )}
+      ${tickets.map((job) => {
+        const station = stationOf(job.profileId);
+        if (isDone(job)) return badge("paid", `${station}: done`);
+        return badge(job.status === "error" ? "unpaid" : "info", `${station}: ${job.error ?? job.status}`);
+      })}
     </p>
     <div class="order-action-buttons"></div>
   </article></div>`;

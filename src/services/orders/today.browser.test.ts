@@ -505,8 +505,8 @@ test("at midnight the day's orders go, but for what is still to be sent, or was 
   await vi.advanceTimersByTimeAsync(2 * MINUTE - SECOND);
   expect(store.listForRender()).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(SECOND);
-  expect(store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   vi.useRealTimers();
+  await expect.poll(() => store.listForRender()).toMatchObject([{ id: "loc_2" }]);
   removeEventListener("ps:v2:today-store", listen);
   expect(days).toEqual(["20260118", "20260119"]);
   // the cloud's news of it are asked for too: it may have arrived, and only its answer was lost

@@ -1,6 +1,7 @@
 import { announce } from "../../base/announce";
 import { currentTime } from "../../base/clock";
 import { type Cents, fromCents } from "../../base/money";
+import { pause } from "../../base/pause";
 import { openRecords } from "../../base/records";
 import { firstText } from "../../base/text";
 import { MINUTE, readTime } from "../../base/time";
@@ -352,7 +353,9 @@ export class TodayOrdersStore {
     const letGo = this.day.keepOpen([...(this.book.find(reference, this.now())?.names ?? [])]);
     return () => {
       // the till has still to find out that the kitchen gets no ticket for what was added, by the cloud's copy of the order
-      void delay(2 * MINUTE).then(() => letGo() && this.dropEarlierDays());
+      void delay(2 * MINUTE)
+        .then(() => pause())
+        .then(() => letGo() && this.dropEarlierDays());
     };
   }
 

@@ -462,7 +462,10 @@ test.each([
     });
     const others = since.map((rings, place) => ({ ...ticket(begin + place, rings), kv2PrinterId: at }));
     const late = ticket(2, 2, "a", [...also, "Fries"]);
-    const read = before ? [ticket(1, before, line)] : [];
+    // the next till has printed it, and the one that had begun with it has told of its empty printer since
+    const read = before
+      ? [{ ...ticket(1, before, line), status: "error" as const, cameOut: true as const }]
+      : [];
     const wanted = withoutTakenBack(late, [...others, ...read], printers);
     const items = wanted?.orderPayload?.items as { quantity: number; name: string }[];
     expect(items.map(({ quantity, name }) => `${quantity} ${name}`)).toEqual(left);

@@ -2,7 +2,7 @@ import { recordOf } from "../../../base/text";
 import { readTime } from "../../../base/time";
 import { type OrderLine, readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
-import type { PrintJob } from "./job";
+import { isDone, type PrintJob } from "./job";
 import type { KitchenPrintV2Printer } from "./printers";
 import { readsAlike } from "./ticket";
 import { printersFor } from "./who-prints";
@@ -37,7 +37,7 @@ export function withoutTakenBack<Job extends Partial<PrintJob>>(
   const timeOf = ({ requestedAt }: Partial<PrintJob>) => readTime(requestedAt) ?? 0;
   const out = others.filter(
     (job) =>
-      ["done", "printing"].includes(job.status ?? "") &&
+      (isDone(job) || job.status === "printing") &&
       !job.orderPayload?.__kitchenReceiptCopy &&
       printersFor(job, printers).some(({ id }) => id === station.id),
   );
