@@ -1,6 +1,6 @@
 import { currentTime, wasClockMoved } from "../../../base/clock";
 import { inOneWindow } from "../../../base/store";
-import { messageOf, textOf, wordOf } from "../../../base/text";
+import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
 import { areWritesSaved, awaitAnswer, branchCollection } from "../../cloud/branch";
@@ -82,7 +82,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
    * Tickets are asked for once more one after the other: else the kitchen reads that a dish is taken back, and then that
    * somebody wants it.
    */
-  let lastOpening = Promise.resolve();
+  let lastOpening: Promise<unknown> = Promise.resolve();
   const known = new Map<string, Own>();
   const ownOf = ({ id }: Job): Own => {
     const own = known.get(id) ?? { restsUntil: 0 };
@@ -204,9 +204,11 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         const opening = lastOpening.then(() => openAgain(job, policy.deviceId));
         lastOpening = opening;
         // where one request does not get through, those behind it wait, too, until somebody taps again
-        await opening.finally(() => {
+        const tried = await opening.finally(() => {
           if (lastOpening === opening) lastOpening = Promise.resolve();
         });
+        if (tried)
+          policy.failed?.(tried, textOf(recordOf(tried.result).help) || undefined, textOf(tried.error));
       }
     },
     end,
@@ -260,13 +262,14 @@ async function printJob(
   if (own.again) forgetTry(job);
   const error = result.error || "Print failed";
   // "Print again" brings it back, and it is no ticket that another till has just left lying
-  policy.failed?.({ ...job, status: "error" }, result.help, error);
-  return { status: "error", error, result: plain };
+  const outcome = { status: "error", error, result: plain } as const;
+  policy.failed?.({ ...job, ...outcome }, result.help, error);
+  return outcome;
 }
 
 /** What has just failed here, or was claimed and has still to come out, the cloud takes for one that is printing. */
 const isOut = ({ fields }: CloudRecord, own?: Own) =>
-  own?.paper ? own.paper !== "failed" : !own?.claimId || own.claimId !== fields.claimId;
+  isDone(fields) || (own?.paper ? own.paper !== "failed" : !own?.claimId || own.claimId !== fields.claimId);
 
 /** Whether somebody has asked another device for it, or wants it no more. */
 const isTaken = ({ fields }: CloudRecord, deviceId: string) =>

@@ -170,15 +170,18 @@ test("a ticket whose print service was slow may be out: it has a notice of its o
   const { till, stop } = await loadTill("slow", failed);
   await expect.poll(() => till.told).toMatchObject({ sentence: result.help, isInDoubt: true });
   stop();
-  // somebody reads that there was no paper, and taps as another till has just tried it again
-  const help = "Grill is out of paper. Put in a new roll, then try again.";
-  const next = await loadTill("tried elsewhere", { ...failed, error: "Out of paper", result: { help } });
+  // somebody reads that it has surely not come out, and taps as another till has just tried it again. A terminal says both in
+  // the same words
+  const next = await loadTill("tried elsewhere", { ...failed, error: "Connection refused" });
   await expect.poll(() => next.till.told?.printAgain).toBeDefined();
-  const { printAgain } = next.till.told!;
-  await updateDoc(next.till.job, { error: failed.error, result });
-  await printAgain!();
+  expect(next.till.told?.isInDoubt).toBe(false);
+  await updateDoc(next.till.job, { error: failed.error });
+  await next.till.told!.printAgain!();
   expect((await getDoc(next.till.job)).get("status")).toBe("error");
-  await expect.poll(() => next.till.told?.sentence).toBe(result.help);
+  expect(next.till.told?.isInDoubt).toBe(true);
+  // once he has looked
+  await next.till.told!.printAgain!();
+  await expect.poll(async () => (await getDoc(next.till.job)).get("attempts")).toBe(1);
   next.stop();
 });
 

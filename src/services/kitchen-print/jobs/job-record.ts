@@ -96,15 +96,17 @@ export function giveUp(job: Job, error: string): Promise<boolean> {
   });
 }
 
-/** Asks for the same ticket once more, at this device. Two taps, or somebody who was quicker, ask once. */
-export function openAgain(job: Job, deviceId: string): Promise<void> {
+/**
+ * Asks for the same ticket once more, at this device. Two taps, or somebody who was quicker, ask once. Where another till has
+ * tried it since, and it may be out, this answers the ticket as it is now: whoever has tapped has to look first.
+ */
+export function openAgain(job: Job, deviceId: string): Promise<Job | undefined> {
   const record = recordAt(refOf(job).path);
   return changeRecords(async (transaction) => {
     const stored = (await transaction.get(record)).data();
     // the answer to the last try may have got lost: then the ticket waits to be printed already
-    if (stored?.status !== job.status) return;
-    // another till has tried it since, and it may be out: whoever has tapped is told, and looks first
-    if (mayBeOut(stored) && !mayBeOut(job)) return;
+    if (stored?.status !== job.status) return undefined;
+    if (mayBeOut(stored) && !mayBeOut(job)) return { ...job, ...stored };
     transaction.update(record, {
       status: "pending",
       targetDeviceId: deviceId,
@@ -114,6 +116,7 @@ export function openAgain(job: Job, deviceId: string): Promise<void> {
       claimedAt: plain.deleteField(),
       ...outcomeGone(plain),
     });
+    return undefined;
   });
 }
 
