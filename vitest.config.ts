@@ -4,6 +4,13 @@ import { findChromium } from "./tests/chromium.ts";
 import { LongestFirst } from "./tests/longest-first.ts";
 import { PATIENCE } from "./tests/patience.ts";
 
+/**
+ * Tests run at a restaurant's noon, wherever the machine stands: after midnight an order of an hour ago is one of yesterday, and
+ * before it one for later is one of tomorrow.
+ */
+const hoursToNoon = 12 - new Date().getUTCHours();
+process.env.TZ = `Etc/GMT${hoursToNoon > 0 ? "-" : "+"}${Math.abs(hoursToNoon)}`;
+
 /** The gate must not refuse what a stalled machine has slowed. Everywhere else a failure shows at once. */
 const retry = process.env.CI ? 1 : 0;
 
