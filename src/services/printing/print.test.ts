@@ -6,6 +6,7 @@ import { delimiter, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { RESTAURANT_PRINTERS as printers } from "../../../local/demo/printers";
 import type { Job } from "../../../local/print-service/jobs";
+import { allSent } from "../../../local/print-service/send";
 import { type PrintService, startPrintService } from "../../../local/print-service/service";
 import { openCashDrawerByContext } from "./drawer";
 import { printByContext, printCopies, printReceipt } from "./print";
@@ -310,6 +311,8 @@ test("a printer on a cable gets receipts and opens the drawer, and prints nothin
   expect(await openCashDrawerByContext()).toMatchObject({
     help: expect.stringContaining("did not answer in time. If the drawer is still shut, try again."),
   });
+  // a job whose page has gone before its turn would not come out
+  await allSent();
   expect(await printByContext("panel", order)).toMatchObject({ error: "Proxy timeout" });
   ended.mockRestore();
   // it would be an option of that program
