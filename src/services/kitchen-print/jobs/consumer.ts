@@ -261,8 +261,8 @@ async function printJob(
   own.paper = "failed";
   if (own.again) forgetTry(job);
   const error = result.error || "Print failed";
-  // "Print again" brings it back, and it is no ticket that another till has just left lying
   const outcome = { status: "error", error, result: plain } as const;
+  // "Print again" brings it back, and it is no ticket that another till has just left lying
   policy.failed?.({ ...job, ...outcome }, result.help, error);
   return outcome;
 }

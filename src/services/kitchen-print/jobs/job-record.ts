@@ -5,7 +5,7 @@ import { messageOf } from "../../../base/text";
 import { SECOND } from "../../../base/time";
 import { awaitAnswer, branchCollection } from "../../cloud/branch";
 import { changeRecords, readRecord, recordAt } from "../../cloud/records";
-import type { PrintJob } from "../rules/job";
+import { isDone, type PrintJob } from "../rules/job";
 import type { OwnClaims } from "../rules/next-step";
 import { mayBeOut } from "../rules/ticket-state";
 import type { Job } from "./open-jobs";
@@ -105,7 +105,7 @@ export function openAgain(job: Job, deviceId: string): Promise<Job | undefined> 
   return changeRecords(async (transaction) => {
     const stored = (await transaction.get(record)).data();
     // the answer to the last try may have got lost: then the ticket waits to be printed already
-    if (stored?.status !== job.status) return undefined;
+    if (!stored || isDone(stored) || stored.status !== job.status) return undefined;
     if (mayBeOut(stored) && !mayBeOut(job)) return { ...job, ...stored };
     transaction.update(record, {
       status: "pending",
