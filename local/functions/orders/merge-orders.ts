@@ -1,4 +1,4 @@
-import { HOUR } from "../../../src/base/time";
+import { AFTER_MIDNIGHT } from "../../../src/services/kitchen-print/rules/to-cook";
 import type { BillSource } from "../../../src/services/orders/rules/billing/bill";
 import { areTaxedAlike, mergeOrders as makeBill } from "../../../src/services/orders/rules/billing/merge";
 import { dayKeyIn, getDisplayNumber } from "../../../src/services/orders/rules/numbers";
@@ -43,10 +43,10 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     if (!areTaxedAlike(sources, taxRate)) {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
     }
-    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over. Its own ends at 3 AM
+    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over
     const oldest = dayKeyIn(Math.min(...sources.map(getOrderDateMs)), timeZone);
     const unsent = sources.find(
-      (source) => isHeldBack(source) && oldest < dayKeyIn(getOrderDateMs(source) - 3 * HOUR, timeZone),
+      (source) => isHeldBack(source) && oldest < dayKeyIn(getOrderDateMs(source) - AFTER_MIDNIGHT, timeZone),
     );
     if (unsent) {
       const text = `Send #${getDisplayNumber(unsent)} to the kitchen first: the others are of another day.`;

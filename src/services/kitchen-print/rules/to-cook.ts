@@ -31,8 +31,11 @@ interface Kitchen {
   now: number;
 }
 
+/** So long after midnight the kitchen still cooks for the day before. */
+export const AFTER_MIDNIGHT = 3 * HOUR;
+
 /** Since when the kitchen's screen follows orders: until 3 AM the guests of the evening may still wait, or order more. */
-export const beginOfKitchenDay = (now: number) => startOfDay(now - 3 * HOUR);
+export const beginOfKitchenDay = (now: number) => startOfDay(now - AFTER_MIDNIGHT);
 
 /** Guests who ordered before that have left, also where the kitchen is open past midnight. */
 export const endOfLastNight = (now: number) => Math.min(new Date(now).setHours(5, 0, 0, 0), now - 3 * HOUR);
