@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import { messageOf } from "../../base/text";
+import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { endDeadDatabase } from "../../services/counter/notices/dead-database";
@@ -9,7 +9,7 @@ import { getRestaurantContext } from "../../services/identity/context";
 import { injectFocusPrintBar } from "../../services/kitchen-print/focus-bar";
 import { startKitchenPanelPrintJobs } from "../../services/kitchen-print/jobs/for-kitchen";
 import { getKitchenPrinters, setUiEnabled } from "../../services/kitchen-print/printers";
-import { isDone } from "../../services/kitchen-print/rules/job";
+import { helpOf, isDone } from "../../services/kitchen-print/rules/job";
 import { PROFILE_PREFIX } from "../../services/kitchen-print/rules/printers";
 import { installKitchenPrint } from "../../services/kitchen-print/window";
 import { linesOf } from "../../services/orders/rules/items/line";
@@ -61,7 +61,7 @@ startSignIn({
     window._notifyKitchenPrintFailure = (message) => showToast(message, "error", { ttlMs: -1 });
     const kitchen = await openKitchen(branch);
     startKitchenPanelPrintJobs(kitchen.deviceId, {
-      failed: (_, help, error) => showToast(help ?? error, "error", { ttlMs: -1 }),
+      failed: (job) => showToast(helpOf(job) || textOf(job.error), "error", { ttlMs: -1 }),
     });
   },
 });

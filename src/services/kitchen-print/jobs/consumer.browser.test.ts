@@ -252,22 +252,24 @@ test("a ticket that failed and has come out since is not printed again, whatever
 });
 
 test.each([
-  ["another till has in hand by now", { claimedByDeviceId: "bar" }],
-  ["has come out since", { cameOut: true }],
-])("what failed here, and %s, is not printed here as well", async (since, news) => {
+  ["another till has tried since", { claimedByDeviceId: "bar" }, ["Another till has tried it since."]],
+  ["has come out since", { cameOut: true }, []],
+])("what failed here, and %s, is not printed here as well", async (since, news, told) => {
   const jobs = branchCollection("printJobs");
   const ticket = { kind: "kitchen_ticket", status: "pending", kv2PrinterId: "fryer", orderPayload: {} };
   const requestedAt = new Date(Date.now() - 60_000);
   const ask = (id: string) => setDoc(doc(jobs, id), { ...ticket, orderId: id, requestedAt });
   const papers: string[] = [];
+  const troubles: Job[] = [];
   const consumer = consumeJobs({
     deviceId: "till",
     stateOf: (job) => (job.kv2PrinterId === "fryer" && job.status === "pending" ? "print" : undefined),
     async print(_, { id }) {
       papers.push(id);
-      return { success: id !== since };
+      return { success: papers.length > 1 };
     },
     async failed(job) {
+      if (troubles.push(job) > 1) return;
       await updateDoc(doc(jobs, job.id), news);
       await consumer.printAgain(job);
       await ask(`after what ${since}`);
@@ -276,6 +278,11 @@ test.each([
   await ask(since);
   await expect.poll(() => papers.at(-1)).toBe(`after what ${since}`);
   expect(papers).toEqual([since, `after what ${since}`]);
+  const [, ...later] = troubles;
+  expect(later.map(({ error }) => error)).toEqual(told);
+  // by now somebody has
+  for (const job of later) await consumer.printAgain(job);
+  await expect.poll(() => papers.slice(2)).toEqual(later.map(() => since));
   consumer.end();
 });
 

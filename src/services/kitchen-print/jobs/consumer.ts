@@ -1,6 +1,6 @@
 import { currentTime, wasClockMoved } from "../../../base/clock";
 import { inOneWindow } from "../../../base/store";
-import { messageOf, recordOf, textOf, wordOf } from "../../../base/text";
+import { messageOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, SECOND } from "../../../base/time";
 import { delay } from "../../../base/wait";
 import { areWritesSaved, awaitAnswer, branchCollection } from "../../cloud/branch";
@@ -29,8 +29,8 @@ export interface JobPolicy {
   print(order: PrintedOrder, job: Job): Promise<{ success: boolean; error?: string | null; help?: string }>;
   /** Hears what came out. */
   printed?(job: Job): void;
-  /** Hears what did not come out, and what somebody can do about it. */
-  failed?(job: Job, help: string | undefined, error: string): void;
+  /** Hears what did not come out. The job says why, and what somebody can do about it. */
+  failed?(job: Job): void;
 }
 
 /** For a device that prints whatever it was asked for. */
@@ -135,7 +135,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
           const isBroken = await giveUp(job, BROKEN_OFF).catch(() => true);
           if (isBroken && !own.paper) {
             own.paper = "left";
-            policy.failed?.(job, undefined, BROKEN_OFF);
+            policy.failed?.(inDoubt(job, BROKEN_OFF));
           }
         }
       } catch (error) {
@@ -160,6 +160,9 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         // the till that had left it may be on again, and print it as well
         if (own.again && stored && isTaken(stored, policy.deviceId)) {
           known.delete(job.id);
+          // whoever has tapped looks first: printed here at once, it came out twice
+          if (!isDone(stored.fields))
+            policy.failed?.(inDoubt({ ...job, ...stored.fields }, "Another till has tried it since."));
           return undefined;
         }
         await printing.get(printer);
@@ -207,8 +210,7 @@ export function consumeJobs(policy: JobPolicy): Consumer {
         const tried = await opening.finally(() => {
           if (lastOpening === opening) lastOpening = Promise.resolve();
         });
-        if (tried)
-          policy.failed?.(tried, textOf(recordOf(tried.result).help) || undefined, textOf(tried.error));
+        if (tried) policy.failed?.(tried);
       }
     },
     end,
@@ -216,6 +218,14 @@ export function consumeJobs(policy: JobPolicy): Consumer {
 }
 
 export const BROKEN_OFF = "The device went off while it printed.";
+
+/** A ticket of which nobody knows whether it came out. */
+export const inDoubt = (job: Job, error: string): Job => ({
+  ...job,
+  status: "error",
+  error,
+  result: undefined,
+});
 
 let question: Promise<boolean> | undefined;
 
@@ -260,10 +270,9 @@ async function printJob(
   await delay(LEAVING);
   own.paper = "failed";
   if (own.again) forgetTry(job);
-  const error = result.error || "Print failed";
-  const outcome = { status: "error", error, result: plain } as const;
+  const outcome = { status: "error", error: result.error || "Print failed", result: plain } as const;
   // "Print again" brings it back, and it is no ticket that another till has just left lying
-  policy.failed?.({ ...job, ...outcome }, result.help, error);
+  policy.failed?.({ ...job, ...outcome });
   return outcome;
 }
 

@@ -28,7 +28,7 @@ import { ageOf, isDone, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId }
 import { failureText, printerName, ticketSentence } from "../rules/ticket-sentences";
 import { concernsOthers, isLeft, type Known, mayBeOut, type Till, ticketState } from "../rules/ticket-state";
 import { type BranchTills, createBranchTills } from "./branch-tills";
-import { BROKEN_OFF, type Consumer, consumeJobs } from "./consumer";
+import { BROKEN_OFF, type Consumer, consumeJobs, inDoubt } from "./consumer";
 import { followOpenJobs, type Job, MOST_FAILED } from "./open-jobs";
 import { tellCloud } from "./tell-cloud";
 import { wasTriedSince } from "./tried-again";
@@ -103,11 +103,10 @@ function printTickets(tills: BranchTills, told: Told): Consumer {
       return printTicket(order, job);
     },
     printed: markPrinted,
-    failed(job, help, error) {
-      const sentence = help ?? failureText(printerName(job, getKitchenPrinters()), error);
-      const isInDoubt = mayBeOut({ error, result: { help } });
+    failed(job) {
+      const sentence = failureText(job, printerName(job, getKitchenPrinters()));
       const printAgain = (isWanted?: boolean) => consumer.printAgain(job, isWanted);
-      tell(told, { ...troubleOf(job, sentence, printAgain), isInDoubt });
+      tell(told, { ...troubleOf(job, sentence, printAgain), isInDoubt: mayBeOut(job) });
     },
   });
   const news = [tills.changed, otherComputerChanged, kitchenPrintersChanged, ownBindingsChanged];
@@ -187,7 +186,7 @@ function watchMissingTickets(tills: BranchTills, told: Told, printing: Consumer 
     const news = jobs.flatMap((found) => {
       if (repeated.has(found.id)) return [];
       const isTriedSince = found.status === "error" && wasTriedSince(found);
-      const job = isTriedSince ? { ...found, error: BROKEN_OFF, result: undefined } : found;
+      const job = isTriedSince ? inDoubt(found, BROKEN_OFF) : found;
       const state = ticketState(job, tillFor(job, tills, printing?.isAtWork()), knownOf(job));
       const printAgain = state.isOffered
         ? (isWanted?: boolean) => printing!.printAgain(found, isWanted)

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { branchCollection } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { setRouteCopyCount } from "../../printing/routes";
+import { helpOf } from "../rules/job";
 import { startKitchenPanelPrintJobs } from "./for-kitchen";
 import { printCounterReceipt, setPanelPrintViaKitchenSettings } from "./via-kitchen";
 
@@ -54,7 +55,7 @@ test("the kitchen prints it on the printer that stands there, and says so where 
     return Response.json({ success: true, printers: installed });
   });
   setPanelPrintViaKitchenSettings({ deviceId: "kitchen" });
-  const end = startKitchenPanelPrintJobs("kitchen", { failed: (_, help = "") => heard!.push(help) });
+  const end = startKitchenPanelPrintJobs("kitchen", { failed: (job) => heard!.push(helpOf(job)) });
   await printCounterReceipt("customer", { id: "early", items: [] });
   await expect
     .poll(() => heard, { timeout: 20_000 })

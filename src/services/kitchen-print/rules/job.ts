@@ -1,4 +1,4 @@
-import { firstText, isRecord, textOf, wordOf } from "../../../base/text";
+import { firstText, isRecord, recordOf, textOf, wordOf } from "../../../base/text";
 import { HOUR, readTime } from "../../../base/time";
 import { readLines } from "../../orders/rules/items/line";
 import { toOrderItem } from "../../orders/rules/items/written-line";
@@ -96,6 +96,9 @@ function plain(value: unknown): unknown {
   const fields = Object.entries(value).filter(([name]) => !LEFT_OUT.has(name));
   return Object.fromEntries(fields.map(([name, part]) => [name, plain(part)]));
 }
+
+/** What somebody can do about its failure; empty where nobody knows. */
+export const helpOf = ({ result }: Pick<PrintJob, "result">) => textOf(recordOf(result).help);
 
 /** Whether nobody has to print it any more. */
 export const isDone = ({ status, cameOut }: Partial<PrintJob>) => status === "done" || cameOut === true;

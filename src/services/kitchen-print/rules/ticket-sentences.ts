@@ -1,6 +1,6 @@
-import { recordOf, textOf } from "../../../base/text";
+import { textOf } from "../../../base/text";
 import { kv2PrinterIdFromJob } from "./bindings";
-import { isPanelRoutedJob, type PrintJob } from "./job";
+import { helpOf, isPanelRoutedJob, type PrintJob } from "./job";
 import type { KitchenPrintV2Printer } from "./printers";
 import type { TicketState, TicketStateKind } from "./ticket-state";
 import { offSince } from "./who-prints";
@@ -60,16 +60,17 @@ function elsewhereSentence({ job, printer, isOffered, counter, now }: Missing): 
 }
 
 function failedSentence({ job, printer, isOffered, counter }: Missing): string {
-  const help = textOf(recordOf(job.result).help) || failureText(printer, textOf(job.error));
+  const help = failureText(job, printer);
   // "Print again" stands at another counter; for a receipt it is the board's own button
   if (isOffered || isPanelRoutedJob(job)) return help;
   const place = counter?.name ?? "the counter that prints it";
   return help.replace(/(try again|print it again)(?=[^.]*\.$)/, () => `tap Print again at ${place}`);
 }
 
-/** Of a ticket that failed without advice. */
-export const failureText = (printer: string, error: string) =>
-  `${printer} has not printed its ticket. ${error.replace(/\.?$/, ".")} ${LOOK}, and print it again if not.`;
+/** Why a ticket has failed, and what to do at the till that prints it. */
+export const failureText = (job: PrintJob, printer: string) =>
+  helpOf(job) ||
+  `${printer} has not printed its ticket. ${textOf(job.error).replace(/\.?$/, ".")} ${LOOK}, and print it again if not.`;
 
 export function printerName(job: PrintJob, printers: readonly KitchenPrintV2Printer[]): string {
   if (isPanelRoutedJob(job)) return "The kitchen's printer";

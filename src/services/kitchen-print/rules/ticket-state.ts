@@ -1,8 +1,8 @@
-import { recordOf, textOf } from "../../../base/text";
+import { textOf } from "../../../base/text";
 import { HOUR, MINUTE, readTime, SECOND } from "../../../base/time";
 import { hasNoWayToPrinter, mayHavePrinted } from "../../printing/rules/result";
 import type { PanelPrintV2DeviceConfig } from "./bindings";
-import { ageOf, isKv2CloudPrintJob, isPanelRoutedJob, type PrintJob, waitsForTill } from "./job";
+import { ageOf, helpOf, isKv2CloudPrintJob, isPanelRoutedJob, type PrintJob, waitsForTill } from "./job";
 import { nextStep, type OwnClaims } from "./next-step";
 import { isInNetwork, type KitchenPrintV2Printer } from "./printers";
 import {
@@ -156,7 +156,7 @@ function tillsFor(job: PrintJob, counters: readonly Counter[]): readonly Counter
 
 /** Of a ticket that failed without advice nobody knows what became of it. */
 export const mayBeOut = ({ error, result }: Pick<PrintJob, "error" | "result">) =>
-  mayHavePrinted({ error }) || textOf(recordOf(result).help) === "";
+  mayHavePrinted({ error }) || helpOf({ result }) === "";
 
 /** As soon as the till knows what the kitchen has and what it prints of that itself. */
 const reachesPrinter = (job: PrintJob, { id, own, printers }: Till) =>
