@@ -1,5 +1,6 @@
 import {
   deleteDoc,
+  deleteField,
   doc,
   getDoc,
   getDocFromServer,
@@ -19,6 +20,7 @@ import { recoverUnsentWork } from "../../outbox/journal";
 import { storeOwnPrinter } from "../../printing/own-printer";
 import { completeConfig } from "../../printing/rules/printer-config";
 import { takeKitchenPrinters } from "../printers";
+import { BROKEN_OFF } from "./consumer";
 import { startPanelPrintJobs, type TicketTrouble, ticketTroubles } from "./for-counter";
 import { finish } from "./job-record";
 import type { Job } from "./open-jobs";
@@ -172,17 +174,22 @@ test("a ticket whose print service was slow may be out: it has a notice of its o
   stop();
   // somebody reads that it has surely not come out, and taps as another till has just tried it again. A terminal says both in
   // the same words
-  const next = await loadTill("tried elsewhere", { ...failed, error: "Connection refused" });
-  await expect.poll(() => next.till.told?.printAgain).toBeDefined();
-  expect(next.till.told?.isInDoubt).toBe(false);
-  await updateDoc(next.till.job, { error: failed.error });
-  await next.till.told!.printAgain!();
-  expect((await getDoc(next.till.job)).get("status")).toBe("error");
-  expect(next.till.told?.isInDoubt).toBe(true);
-  // once he has looked
-  await next.till.told!.printAgain!();
-  await expect.poll(async () => (await getDoc(next.till.job)).get("attempts")).toBe(1);
-  next.stop();
+  for (const [id, news] of Object.entries({
+    "tried elsewhere": { error: failed.error },
+    "left half done elsewhere": { error: BROKEN_OFF, result: deleteField() },
+  })) {
+    const next = await loadTill(id, { ...failed, error: "Connection refused" });
+    await expect.poll(() => next.till.told?.printAgain).toBeDefined();
+    expect(next.till.told?.isInDoubt).toBe(false);
+    await updateDoc(next.till.job, news);
+    await next.till.told!.printAgain!();
+    expect((await getDoc(next.till.job)).get("status")).toBe("error");
+    expect(next.till.told?.isInDoubt).toBe(true);
+    // once he has looked
+    await next.till.told!.printAgain!();
+    await expect.poll(async () => (await getDoc(next.till.job)).get("attempts")).toBe(1);
+    next.stop();
+  }
 });
 
 test("the counter that has a receipt printed in the kitchen hears of its failure, until it asks once more", async () => {

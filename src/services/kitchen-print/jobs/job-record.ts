@@ -106,7 +106,7 @@ export function openAgain(job: Job, deviceId: string): Promise<Job | undefined> 
     const stored = (await transaction.get(record)).data();
     // the answer to the last try may have got lost: then the ticket waits to be printed already
     if (!stored || isDone(stored) || stored.status !== job.status) return undefined;
-    if (mayBeOut(stored) && !mayBeOut(job)) return { ...job, ...stored };
+    if (mayBeOut(stored) && !mayBeOut(job)) return { ...(stored as PrintJob), id: job.id };
     transaction.update(record, {
       status: "pending",
       targetDeviceId: deviceId,
