@@ -25,7 +25,7 @@ beforeAll(async () => {
 });
 
 /** A ticket that this till was asked for, and that has failed before it was loaded. */
-async function failTicket(orderNumber: string, result: { help: string }, error?: string) {
+async function failTicket(orderNumber: string, result: { help: string }, more: object = {}) {
   const job = doc(branchCollection("printJobs"), orderNumber);
   await setDoc(job, {
     kind: "kitchen_ticket",
@@ -37,9 +37,9 @@ async function failTicket(orderNumber: string, result: { help: string }, error?:
     orderPayload: { items: [{ name: "Burger" }] },
     requestedAt: new Date(Date.now() - 2 * MINUTE),
     result,
-    ...(error && { error }),
+    ...more,
   });
-  return async () => (await getDoc(job)).get("status");
+  return async () => (await getDoc(job)).data();
 }
 
 /** The till starts with the notice's text alone, and takes it away by itself. */
@@ -56,11 +56,13 @@ test("a ticket for which somebody has looked is over for all tills, and one that
   const missing = await failTicket("10", { help: "Grill is out of paper." });
   await expect.element(page.getByText("Order #10: Grill is out of paper.")).toBeVisible();
   await dismiss.click();
-  const late = await failTicket("11", { help: "Grill did not answer in time." }, "Proxy timeout");
+  // another till had begun with it, and may tell after an outage that there was no paper
+  const more = { error: "Proxy timeout", askedAgainAt: new Date(Date.now() - 2 * MINUTE) };
+  const late = await failTicket("11", { help: "Grill did not answer in time." }, more);
   await expect.element(page.getByText("Order #11: Grill did not answer in time.")).toBeVisible();
   await dismiss.click();
-  await expect.poll(late).toBe("done");
-  expect(await missing()).toBe("error");
+  await expect.poll(late).toMatchObject({ status: "done", cameOut: true });
+  expect(await missing()).toMatchObject({ status: "error" });
 });
 
 test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {

@@ -14,7 +14,16 @@ import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
 import type { Known, TicketStateKind } from "../rules/ticket-state";
 import { printersFor } from "../rules/who-prints";
-import { claim, finish, giveUp, noteLeftOut, noteNextTry, type Outcome, openAgain } from "./job-record";
+import {
+  claim,
+  doneOf,
+  finish,
+  giveUp,
+  noteLeftOut,
+  noteNextTry,
+  type Outcome,
+  openAgain,
+} from "./job-record";
 import { leaveClaims, takeLeftClaims } from "./left-claims";
 import { followOpenJobs, type Job } from "./open-jobs";
 import { forgetTry } from "./tried-again";
@@ -264,7 +273,7 @@ async function printJob(
   const plain = JSON.parse(JSON.stringify(result));
   if (result.success) {
     policy.printed?.(job);
-    return { status: "done", result: plain, ...(job.askedAgainAt !== undefined && { cameOut: true }) };
+    return { ...doneOf(job), result: plain };
   }
   // a page that is loaded anew breaks its prints off, and the next one tells of them
   await delay(LEAVING);

@@ -74,8 +74,14 @@ export function noteNextTry(job: Job, deviceId: string): void {
   note(job, (marks) => ({ ...claimBy(deviceId, id, marks), ...outcomeGone(marks) }));
 }
 
-/** Nobody wants the ticket any more: it ends without paper. */
-export const noteLeftOut = (job: Job) => note(job, (marks) => ({ status: "done", ...outcomeGone(marks) }));
+/** That a ticket is over. One that was asked for again stays so, whatever another till tells of it later. */
+export const doneOf = ({ askedAgainAt }: Job): Outcome => ({
+  status: "done",
+  ...(askedAgainAt !== undefined && { cameOut: true }),
+});
+
+/** Nobody wants the ticket any more, or somebody has found it: it ends without another paper. */
+export const noteLeftOut = (job: Job) => note(job, (marks) => ({ ...doneOf(job), ...outcomeGone(marks) }));
 
 function note(job: Job, news: (marks: Marks) => object): void {
   tellCloudForSure(refOf(job), news).catch((error) =>
