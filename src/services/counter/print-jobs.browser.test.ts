@@ -7,6 +7,7 @@ import { branchCollection } from "../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { type TicketTrouble, ticketTroubles } from "../kitchen-print/jobs/for-counter";
 import { TodayOrdersStore } from "../orders/today";
+import { tellOfLateOrders } from "./notices/late-orders";
 import { initPanelWarningBanner } from "./notices/warning-banner";
 import { showOrders } from "./orders";
 import { startPrintJobs } from "./print-jobs";
@@ -161,4 +162,12 @@ test("once there is paper again, nothing is printed for an order that was cancel
   ticketTroubles.emit({ jobId: "printed elsewhere", order: "3", sentence: "Tap Print again at the bar." });
   await expect.element(page.getByText("1 more notice")).toBeVisible();
   expect(again(), "what this till can print stays on top").not.toBeNull();
+  // two counters had given out its number in an outage
+  const createdAtClient = Date.now() - 5 * MINUTE;
+  store.upsertFromCloudList([
+    { id: "renumbered", createdAtClient, createdAt, localDisplayNumber: "7", displayNumber: "8" },
+  ]);
+  tellOfLateOrders();
+  await expect.element(page.getByText("2 more notices")).toBeVisible();
+  expect(again()).not.toBeNull();
 });

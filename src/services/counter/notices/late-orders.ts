@@ -80,6 +80,8 @@ function tellOfNewNumbers(): void {
       void showMessage([note, "", ...told.map(({ text }) => text)].join("\n"), "New numbers");
     return {
       renews: isNews ? undefined : before,
+      // a ticket that did not come out has its button only on top
+      isLast: true,
       action: told.length > 1 ? { label: "Show them", work } : undefined,
       dismissed: () => writeJson(key, [...readSeen(), ...told.map(({ id }) => id)].slice(-MOST_SEEN)),
     };
