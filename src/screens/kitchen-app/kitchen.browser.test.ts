@@ -76,23 +76,21 @@ test("a station that no till prints keeps no other one waiting, and an order for
     );
 
   // an older copy of the data is put back, without what was asked for since: nobody cooks it twice
-  const job = doc(branchCollection("printJobs"), "now_kitchen_1");
-  await setDoc(job, { status: "done" }, { merge: true });
-  await expect.poll(() => state.jobs.find(({ id }) => id === job.id)?.status).toBe("done");
-  await deleteDoc(job);
+  for (const [id, news] of Object.entries({
+    now_kitchen_1: { status: "done" },
+    // the till that had begun with it has told after an outage that there was no paper
+    earlier_kitchen_1: { status: "error", cameOut: true },
+  })) {
+    const job = doc(branchCollection("printJobs"), id);
+    await setDoc(job, news, { merge: true });
+    await expect.poll(() => state.jobs.find((each) => each.id === id)).toMatchObject(news);
+    await deleteDoc(job);
+  }
   await order("later", 0);
   await expect
     .poll(asked)
     .toEqual(
-      [
-        "earlier_kitchen_1",
-        ...forAnyTill,
-        "later_bar_1",
-        "later_kitchen_1",
-        ...lost,
-        ...putOff,
-        "yesterday_kitchen_1",
-      ].sort(),
+      [...forAnyTill, "later_bar_1", "later_kitchen_1", ...lost, ...putOff, "yesterday_kitchen_1"].sort(),
     );
 
   const orders = () => state.orders?.map(({ id }) => id);

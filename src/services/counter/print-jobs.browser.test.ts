@@ -154,6 +154,11 @@ test("once there is paper again, nothing is printed for an order that was cancel
   expect(printed.slice(4), "the till that was asked for it has still to tell of it").toEqual(["9"]);
   ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", orderId: "8" });
   expect(document.querySelector(".warning-banner"), "somebody has looked").toBeNull();
+  const seen = () => Object.entries(localStorage).find(([key]) => key.includes("ticketsSeenTo"))![1];
+  expect(seen()).toContain('"8"');
+  ticketTroubles.emit({ jobId: "8", order: "8", sentence: "Out of paper." });
+  expect(seen(), "the next start tells of a new doubt").not.toContain('"8"');
+  ticketTroubles.emit({ jobId: "8" });
 
   const ofAnotherTill = { jobId: "of another till", printAgain: async () => {} };
   ticketTroubles.emit({ ...ofAnotherTill, order: "2", sentence: "Still waiting." });

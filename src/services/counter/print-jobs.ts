@@ -33,6 +33,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   /** Somebody has looked whether these came out. The cloud still has them as failed, and each start hears of that. */
   const seenKey = branchKey("ps:ticketsSeenTo:v1");
   const seen = new Set(readJson(seenKey, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
+  const storeSeen = () => writeJson(seenKey, [...seen].slice(-MOST_SEEN));
   /** By first ticket that has surely not come out, its cancelled order and printer: nobody there has to take anything back. */
   const unheard = new Map<string, string>();
   const placeOf = ({ orderId, printer }: TicketTrouble) => `${orderId} ${printer}`;
@@ -61,7 +62,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
         troubles.delete(key);
         const inDoubt = [...tickets.values()].filter((ticket) => ticket.isInDoubt);
         for (const { jobId } of inDoubt) seen.add(jobId);
-        writeJson(seenKey, [...seen].slice(-MOST_SEEN));
+        storeSeen();
         // where it came out, the other tills need not tell of it any more. They do of one that another till was asked for
         for (const { isOwn, printAgain } of inDoubt) if (isOwn) void printAgain?.(false);
       },
@@ -119,7 +120,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     for (const [key, { tickets }] of troubles) if (tickets.delete(trouble.jobId)) show(key, tickets);
     unheard.delete(trouble.jobId);
     // it was tried again since, and the next doubt is another one
-    if (trouble.sentence !== undefined && !trouble.isInDoubt) seen.delete(trouble.jobId);
+    if (trouble.sentence !== undefined && !trouble.isInDoubt && seen.delete(trouble.jobId)) storeSeen();
     if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
     if (!isForNobody(trouble)) add(trouble);
     else noteUnheard(trouble);

@@ -237,19 +237,25 @@ test("a till that knows of a ticket by older news leaves it to the one that was 
   expect(await claim(job, "bar", {})).toBe(true);
 });
 
-test("a ticket that failed and has come out since is not printed again, whatever an older notice offers", async () => {
-  const failed = { id: "out since", kind: "kitchen_ticket", status: "error" } as Job;
-  const job = doc(branchCollection("printJobs"), failed.id);
-  await setDoc(job, { ...failed, status: "done" });
-  const consumer = consumeJobs({
-    deviceId: "till",
-    stateOf: () => undefined,
-    print: async () => ({ success: true }),
-  });
-  await consumer.printAgain(failed);
-  expect((await getDoc(job)).get("status")).toBe("done");
-  consumer.end();
-});
+test.each([
+  ["here", { status: "done" }],
+  ["elsewhere, which its first till did not know", { cameOut: true }],
+])(
+  "a ticket that failed and has come out since is not printed again, whatever an older notice offers: %s",
+  async (place, news) => {
+    const failed = { id: `out ${place}`, kind: "kitchen_ticket", status: "error" } as Job;
+    const job = doc(branchCollection("printJobs"), failed.id);
+    await setDoc(job, { ...failed, ...news });
+    const consumer = consumeJobs({
+      deviceId: "till",
+      stateOf: () => undefined,
+      print: async () => ({ success: true }),
+    });
+    await consumer.printAgain(failed);
+    expect((await getDoc(job)).data()).toEqual({ ...failed, ...news });
+    consumer.end();
+  },
+);
 
 test.each([
   ["another till has tried since", { claimedByDeviceId: "bar" }, ["Another till has tried it since."]],
