@@ -72,6 +72,12 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await kitchen.getByText("fryer: The printer is out of paper.").waitFor({ state: "detached" });
   expect(papers).toHaveLength(5);
   expect(cloud.database.get(`branches/${BRANCH}/printJobs/left`)?.fields.status).toBe("error");
+  // a till that had begun with one tells after an outage that there was no paper
+  const [printed] = cloud.database
+    .query({ collection: `branches/${BRANCH}/printJobs` })
+    .filter(({ fields }) => fields.status === "done" && fields.kv2PrinterId === "fryer");
+  const late = { status: "error", error: "The printer is out of paper.", cameOut: true };
+  await cloud.database.transaction((transaction) => transaction.merge(printed!.path, late));
 
   // loaded anew in the middle of a print, the counter does not know whether it came out, and says no other thing
   const isPrinting = new Promise((resolve) => counter.route(PRINT_SERVICE, resolve));
@@ -81,4 +87,5 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await page.getByRole("option").first().waitFor();
   await kitchen.getByText("kitchen: printing").waitFor();
   expect(await page.getByText("was not reached").count()).toBe(0);
+  expect(await kitchen.getByText("is out of paper").count()).toBe(0);
 });
