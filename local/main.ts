@@ -263,7 +263,8 @@ function parseOptions() {
     return parseArgs({ options: OPTIONS, allowPositionals: true });
   } catch {
     const known = Object.keys(OPTIONS).map((name) => `--${name}`);
-    throw new Error(`It can be started with ${joinNames(known, known.length)}. README.md says how.`);
+    const where = "README.md and docs/running-a-restaurant.md say how.";
+    throw new Error(`It can be started with ${joinNames(known, known.length)}. ${where}`);
   }
 }
 
