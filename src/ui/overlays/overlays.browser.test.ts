@@ -102,6 +102,27 @@ test("a tap that is meant reaches what lies below it, though a busy machine has 
   expect(count).toBe(2);
 });
 
+test("a tap in the moment in which the cover goes is heard", async () => {
+  document.body.append(control);
+  const touch = () => {
+    // away from the last tap of the test before
+    const at = { clientX: 200, clientY: 200, detail: 1, bubbles: true };
+    for (const type of ["pointerdown", "click"]) control.dispatchEvent(new PointerEvent(type, at));
+  };
+  let count = 0;
+  control.onclick = () => count++;
+  control.onpointerdown = ({ timeStamp }) => {
+    // what is left of the time then lacks little of a whole millisecond
+    while (Math.abs(((performance.now() - timeStamp) % 1) - 0.1) > 0.04);
+    ignoreSecondTap();
+  };
+  touch();
+  control.onpointerdown = null;
+  await new Promise((resolve) => new MutationObserver(resolve).observe(document.body, { childList: true }));
+  touch();
+  expect(count).toBe(2);
+});
+
 test("a write runs once, cannot be left half-way, and its refusal can be tried again", async () => {
   const tried: string[] = [];
   let end = (_refusal?: string) => {};

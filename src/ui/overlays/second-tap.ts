@@ -130,7 +130,8 @@ export function ignoreSecondTap(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const leaveAfter = (ms: number) => {
     clearTimeout(timer);
-    timer = setTimeout(() => cover.remove(), ms);
+    // a timer cuts off the fraction, and a tap that finds no cover any more would be dropped all the same
+    timer = setTimeout(() => cover.remove(), Math.ceil(ms));
   };
   leaveAfter(end - changedAt);
 }
