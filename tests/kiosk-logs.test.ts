@@ -31,12 +31,12 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
   // what has just happened elsewhere is in the next reading
   await page.getByLabel("Device:").selectOption("Kiosk by the door");
   await expect.poll(() => page.getByRole("row").filter({ hasText: "Patio kiosk" }).count()).toBe(0);
-  const newest = page.locator(".log-payments tbody").first();
-  const before = await newest.innerText();
   await happens("kiosk-1", "failed");
+  const log = `branches/${BRANCH}/kioskLogs`;
+  const [end] = cloud.database.query({ collection: log, orderBy: [["at", "desc"]], limit: 1 });
   await page.locator("#kioskPaymentDiagRefreshBtn").tap();
-  await expect.poll(() => newest.innerText()).not.toBe(before);
-  expect(await newest.innerText()).toContain("Failed");
+  const newest = page.getByRole("row").filter({ hasText: `#${end!.fields.orderDisplayNumber}` });
+  await newest.getByText("Failed").waitFor();
 
   // guests get no menu of which nobody has said when it is sold
   const kioskMenu = () => cloud.database.get(`branches/${BRANCH}/settings/config`)!.fields.kioskViewId;

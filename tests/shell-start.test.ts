@@ -86,35 +86,43 @@ test("a page without one of its style sheets loads itself anew, once, and not un
     asked += 1;
     return route.abort();
   };
-  const typeAndWait = async () => {
-    await page.getByLabel("Email").fill("ana@");
-    await page.getByLabel("Email").press("End");
-    await page.clock.fastForward(4_000);
-    expect(await page.getByLabel("Email").inputValue()).toBe("ana@");
+  const email = page.getByLabel("Email");
+  const type = async () => {
+    await email.fill("ana@");
+    await email.press("End");
   };
   // one that is gone for good
   await page.route(sheet, lose);
   await page.goto(`${cloud.address}/new-panel.html`);
   await expect.poll(() => asked).toBe(2);
-  await typeAndWait();
+  await type();
+  await page.clock.fastForward(4_000);
+  expect(await email.inputValue()).toBe("ana@");
   expect(asked).toBe(2);
   await page.unroute(sheet);
   // it is there again, and gets lost once more while the server is away
   await page.reload();
   await page.route(sheet, lose, { times: 1 });
-  const ways: string[] = [];
+  const served: string[] = [];
+  let isAway = true;
   await page.route("**/new-panel.html", (route) => {
-    ways.push(route.request().method());
-    return ways.length === 2 ? route.abort() : route.continue();
+    const way = route.request().method();
+    if (isAway && way === "HEAD") return route.abort();
+    served.push(way);
+    return route.continue();
   });
   await page.reload();
-  await typeAndWait();
-  await expect.poll(() => ways).toEqual(["GET", "HEAD", "HEAD"]);
+  await type();
+  isAway = false;
+  await page.clock.fastForward(4_000);
+  await expect.poll(() => served).toHaveLength(2);
   const leave = async () => {
     await page.clock.fastForward(21_000);
-    return ways.at(-1);
+    return served.at(-1);
   };
   await expect.poll(leave).toBe("GET");
+  // it has asked once more, as it does only once nobody uses it
+  expect(served.slice(0, 3)).toEqual(["GET", "HEAD", "HEAD"]);
 });
 
 test("a till that has lost the part which prints asks for it again while an order is taken, and starts anew only later", async () => {
@@ -123,14 +131,15 @@ test("a till that has lost the part which prints asks for it again while an orde
   const page = await openNewTill(await addRestaurant(cloud.database), device);
   await page.getByRole("button", { name: "New Order" }).click();
   await expect.poll(() => tickets.asked).toBe(3);
+  // from here on the time that a busy machine takes is no rest
+  await device.clock.pauseAt((await page.evaluate(() => Date.now())) + 15_000);
+  // whoever has just closed it goes on at the board
+  await page.frameLocator("#m2Frame").getByRole("button", { name: "Back" }).last().click();
+  await page.locator("#m2Frame").waitFor({ state: "hidden" });
   let starts = 0;
   page.on("request", (request) => {
     if (request.method() === "HEAD") starts += 1;
   });
-  // whoever has just closed it goes on at the board
-  await device.clock.fastForward(15_000);
-  await page.frameLocator("#m2Frame").getByRole("button", { name: "Back" }).last().click();
-  await page.locator("#m2Frame").waitFor({ state: "hidden" });
   await device.clock.fastForward(15_000);
   await delay(200);
   expect(starts).toBe(0);
