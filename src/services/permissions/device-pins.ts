@@ -1,9 +1,17 @@
 import { randomText } from "../../base/ids";
-import { type Decode, keysWith, readJson, remove, updateJson } from "../../base/store";
-import { isRecord, recordOf, textOf } from "../../base/text";
+import {
+  type Decode,
+  keysWith,
+  onStoreChange,
+  readJson,
+  remove,
+  updateJson,
+  writeJson,
+} from "../../base/store";
+import { asRecord, isRecord, recordOf, textOf } from "../../base/text";
 import { HOUR, readTime } from "../../base/time";
-import { getStoredDeviceId } from "../devices/binding";
-import { findRestaurantContext } from "../identity/context";
+import { DEVICE_ID, getStoredDeviceId, isDeviceOf } from "../devices/binding";
+import { findRestaurantContext, getAllowedBranches } from "../identity/context";
 import { type Guesses, oneLessGuess, oneMoreGuess } from "./rules/guesses";
 import { DEPLOYMENT_ID, isBindable, normalisePin } from "./rules/pin";
 import type { PermissionKey } from "./rules/rights";
@@ -68,8 +76,8 @@ export async function takeGuessBack(): Promise<void> {
 export async function findOnDevice(entry: string, key: PermissionKey): Promise<KnownPin | undefined> {
   const { bindingKey, grantsKey } = storeKeys();
   const grant = readJson(grantsKey, readGrants)?.[key];
-  if (grant && Date.now() <= grant.expiresAt && (await isSamePin(entry, grant))) return grant;
   const binding = readJson(bindingKey, readBinding);
+  if (grant && Date.now() <= grant.expiresAt && (await isSamePin(entry, grant))) return grant;
   if (binding?.verifiedKeys.includes(key) && (await isSamePin(entry, binding))) return binding;
   return undefined;
 }
@@ -128,9 +136,28 @@ export function forgetDevicePins(): void {
 /** Each account, branch and device has its own. */
 function storeKeys(): { bindingKey: string; grantsKey: string } {
   const { uid, branch } = findRestaurantContext() ?? { uid: "unknown_uid", branch: "unknown_branch" };
-  const bindingKey = `${PINS}:v1:${uid}:${branch}:${getStoredDeviceId() || "unknown_device"}`;
-  return { bindingKey, grantsKey: `${bindingKey}:permCache` };
+  // a register takes PINs before it is a device, also where it still has the id that it had for another restaurant
+  const deviceId = isDeviceOf(getAllowedBranches()) ? getStoredDeviceId() : "";
+  if (deviceId !== "") takeOver(deviceId);
+  const bindingKey = `${PINS}:v1:${uid}:${branch}${deviceId === "" ? NO_DEVICE : `:${deviceId}`}`;
+  return { bindingKey, grantsKey: bindingKey + GRANTS };
 }
+
+const NO_DEVICE = ":unknown_device";
+const GRANTS = ":permCache";
+
+/** What was kept before the device had an id, or while it got one, is its own. */
+function takeOver(deviceId: string): void {
+  for (const key of keysWith(PINS).filter((name) => name.includes(NO_DEVICE))) {
+    const own = key.replace(NO_DEVICE, `:${deviceId}`);
+    const [early, known] = [key, own].map((name) => readJson(name, asRecord));
+    remove(key);
+    writeJson(own, key.endsWith(GRANTS) ? { ...known, ...early } : (known ?? early));
+  }
+}
+
+// at once: the next device that somebody chooses here must not find it
+onStoreChange(DEVICE_ID, storeKeys);
 
 /** Records of other versions of the system may lack a field. */
 function readKept(value: unknown): KeptPin | undefined {

@@ -11,9 +11,11 @@ const connect = window.fetch.bind(window);
 window.fetch = (...request) =>
   isOffline ? Promise.reject(new TypeError("Failed to fetch")) : connect(...request);
 
+const { onStoreChange } = await import("../../base/store");
 const { branchCollection } = await import("../cloud/branch");
 const { callFunction } = await import("../cloud/client");
 const { signInForTest } = await import("../cloud/test-cloud");
+const { bindDevice, clearDeviceId } = await import("../devices/binding");
 const { promptPinForPermission } = await import("./prompts");
 const { psRequirePin } = await import("./shell-gate");
 const { forgetDevicePins, forgetPin, keepOnDevice, listKeptPins } = await import("./device-pins");
@@ -104,6 +106,38 @@ test("the shell's actions open offline for the PINs that the cloud has accepted 
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/4711|ab1234/);
   forgetDevicePins();
   expect(await gate(bossPin, "void")).toBe("PIN setup requires one successful online verification.");
+});
+
+test("what a register knew of PINs before it was a device opens there offline, and at no other device", async () => {
+  const gate = (key: PermissionKey) => enter(bossPin, psRequirePin(key));
+  const become = (id: string) => bindDevice({ id, branchCode: ann.branchCode }, "");
+  const refused = "PIN setup requires one successful online verification.";
+  // the computer was one of another restaurant
+  for (const before of [{}, { deviceId: "former", deviceBranchCode: "FOREIGN" }]) {
+    forgetDevicePins();
+    clearDeviceId();
+    Object.assign(localStorage, before);
+    expect(await gate("cashDrawer")).toBe("Boss");
+    // the id comes in the midst of what the device notes of the second PIN
+    const end = onStoreChange("ps:v2:localPin:v1", () => {
+      end();
+      become("own");
+    });
+    expect(await gate("void")).toBe("Boss");
+    isOffline = true;
+    expect([await gate("cashDrawer"), await gate("void")]).toEqual(["Boss", "Boss"]);
+    become("next");
+    expect(await gate("void")).toBe(refused);
+    isOffline = false;
+  }
+  // also when nobody has entered one in between
+  forgetDevicePins();
+  clearDeviceId();
+  expect(await gate("void")).toBe("Boss");
+  for (const id of ["own", "next"]) become(id);
+  isOffline = true;
+  expect(await gate("void")).toBe(refused);
+  clearDeviceId();
 });
 
 test("ten wrong PINs close the device for a minute, for the right one too", async () => {
