@@ -43,10 +43,11 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     if (!areTaxedAlike(sources, taxRate)) {
       throw new Refusal("failed-precondition", "These orders are taxed differently, so they stay apart.");
     }
-    // a bill is as old as its oldest order, and the kitchen begins with nothing of a day that is over
-    const oldest = dayKeyIn(Math.min(...sources.map(getOrderDateMs)), timeZone);
+    const bill = makeBill(sources);
+    // it is as old as its oldest order, and due with that one. The kitchen begins with nothing of a day that is over
+    const billDay = dayKeyIn(Math.max(getOrderDateMs(bill), getOrderScheduledMs(bill)), timeZone);
     const unsent = sources.find(
-      (source) => isHeldBack(source) && oldest < dayKeyIn(getOrderDateMs(source) - AFTER_MIDNIGHT, timeZone),
+      (source) => isHeldBack(source) && billDay < dayKeyIn(getOrderDateMs(source) - AFTER_MIDNIGHT, timeZone),
     );
     if (unsent) {
       const text = `Send #${getDisplayNumber(unsent)} to the kitchen first: the others are of another day.`;
@@ -59,7 +60,7 @@ export const mergeOrders: CallableFunction<"mergeOrders"> = (data, context) => {
     if (new Set(times).size > 1) {
       throw new Refusal("failed-precondition", "These orders are for different times, so they stay apart.");
     }
-    const orderId = addBill(transaction, branch, makeBill(sources));
+    const orderId = addBill(transaction, branch, bill);
     for (const { path } of found.values()) {
       replace(transaction, path, { isMergedSource: true, mergedIntoOrderId: orderId }, "merged_source");
     }

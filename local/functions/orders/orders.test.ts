@@ -844,11 +844,6 @@ test("an order becomes tickets and these one order, each once, and what comes la
   await expect(merge([orderIds[0]!, exempt.orderId])).rejects.toThrow("taxed differently");
   const tonight = await place(21, "loc_tonight", { scheduledFor: noon + 6 * HOUR });
   await expect(merge([orderIds[0]!, tonight.orderId])).rejects.toThrow("for different times");
-  const old = await place(21, "loc_old", { createdAtClient: Date.now() - 2 * DAY });
-  const held = await place(21, "loc_held", { ...HELD_BACK, localDisplayNumber: "A21" });
-  await expect(merge([old.orderId, held.orderId])).rejects.toThrow("Send #A21 to the kitchen first");
-  const earlier = await place(21, "loc_earlier", { createdAtClient: Date.now() - MINUTE });
-  await merge([earlier.orderId, held.orderId]);
   const merged = await merge(orderIds);
   expect(await merge([...orderIds].reverse())).toEqual(merged);
   for (const known of [orderIds, orderIds.slice(1)]) {
@@ -874,4 +869,36 @@ test("an order becomes tickets and these one order, each once, and what comes la
   const discount = { orderId: exempt.orderId, type: "percent", value: 101 };
   await expect(call("setOrderDiscount", discount)).rejects.toThrow("100 percent at most");
   await expect(call("setOrderDiscount", { ...discount, type: "cash" })).rejects.toThrow("dishes cost");
+});
+
+test("what waits for its money joins only a bill that the kitchen still follows", async () => {
+  const midnight = startOfDay(Date.now());
+  const at = (hours: number) => ({ createdAtClient: midnight + hours * HOUR });
+  const kiosk = (hours: number) => ({ ...at(hours), ...HELD_BACK });
+  const lunch = { scheduledFor: midnight + 11 * HOUR };
+  const zone = new Date().getTimezoneOffset() / 60;
+  const farAway = `Etc/GMT${zone > 0 ? zone - 12 : `+${zone + 12}`}`;
+  const rows: [string, object, object, string?][] = [
+    ["refused", at(-1), kiosk(11)],
+    ["merged", at(10), kiosk(11)],
+    ["merged", { ...at(-12), ...lunch }, kiosk(11)],
+    // the kitchen has that one already
+    ["merged", at(-1), at(11)],
+    // guests of one night
+    ["merged", at(-0.2), kiosk(0.2)],
+    // one day in the restaurant, two where the server stands
+    ["merged", at(-2), kiosk(4), farAway],
+  ];
+  for (const [row, [outcome, older, newer, timeZone = ""]] of rows.entries()) {
+    await database.transaction((transaction) =>
+      transaction.merge("branches/MAIN/settings/config", { timeZone }),
+    );
+    const orders = [await place(24, `loc_older${row}`, older), await place(24, `loc_newer${row}`, newer)];
+    const sourceOrderIds = orders.map(({ orderId }) => orderId);
+    const answer = call("mergeOrders", { sourceOrderIds }, Date.now()).then(
+      () => "merged",
+      ({ message }) => (/^Send #\S+ to the kitchen first/.test(message) ? "refused" : message),
+    );
+    expect(await answer, `row ${row}`).toBe(outcome);
+  }
 });
