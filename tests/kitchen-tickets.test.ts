@@ -1,12 +1,13 @@
 import type { BrowserContext } from "playwright";
 import { expect, test } from "vitest";
+import { SERVER_TIME } from "../local/database/types";
 import { PASSWORD } from "../local/demo/accounts";
 import { BRANCH, COUNTER, deviceIdIn, OWNER } from "../local/demo/restaurant";
 import { type OrderRow, startOfCooking } from "../src/services/orders/rules/order-row";
 import { logIn, PRINT_SERVICE, standInForPrinting } from "./browser";
 import { startDemo } from "./journeys";
 
-const { cloud, browser, openCounter } = await startDemo();
+const { cloud, browser, devices, openCounter } = await startDemo();
 
 /** In place of the counter's print service: which printers got a ticket, and the ones without paper. */
 async function takePapers(context: BrowserContext) {
@@ -20,6 +21,36 @@ async function takePapers(context: BrowserContext) {
   });
   return { papers, empty };
 }
+
+test("a till that was loaded anew in an outage prints once the line is back, also while its live news are late", async () => {
+  const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  devices.push(counter);
+  const { papers } = await takePapers(counter);
+  const page = await openCounter("Front counter", counter);
+  const ticket = { kind: "kitchen_ticket", status: "pending", kv2PrinterId: "kitchen" };
+  const targetDeviceId = deviceIdIn(BRANCH, COUNTER);
+  const askFor = (name: string) =>
+    cloud.database.transaction((transaction) =>
+      transaction.set(`branches/${BRANCH}/printJobs/${name}`, {
+        ...ticket,
+        targetDeviceId,
+        orderId: name,
+        orderPayload: { items: [{ name, quantity: 1 }] },
+        requestedAt: SERVER_TIME,
+      }),
+    );
+  await askFor("Soup");
+  await expect.poll(() => papers.length).toBe(1);
+  cloud.switches.set({ connection: "closed" });
+  await page.reload();
+  // by its second question for tickets it has asked in vain for the printers, too
+  for (let question = 0; question < 2; question++)
+    await page.waitForEvent("requestfailed", (request) => /printJobs/.test(request.postData() ?? ""));
+  await counter.route(/Listen\/channel/, () => {});
+  cloud.switches.set({});
+  await askFor("Pie");
+  await expect.poll(() => papers.length).toBe(2);
+});
 
 test("each station gets its ticket once, and the counter hears of one that did not come out", async () => {
   // it went off with a ticket in hand: nobody knows whether that came out

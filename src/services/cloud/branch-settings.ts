@@ -2,7 +2,7 @@ import { deleteField, doc, FieldPath, getDocFromCache, serverTimestamp, setDoc }
 import { SECOND } from "../../base/time";
 import { awaitAnswer, awaitWrite, changeTogether, MAY_NOT_SAVE } from "./branch";
 import { getCloud } from "./client";
-import { followDocument, followOwnCopy, readPastCopy } from "./follow";
+import { askOften, followDocument, followOwnCopy, readPastCopy } from "./follow";
 import { type BranchSettings, branchSettingsPath } from "./rules/branch-settings";
 import { isRefused } from "./rules/refused";
 
@@ -30,7 +30,7 @@ class Entries {
 
 /**
  * Hears the settings now and with each change, except while a change of this screen is on its way. Who has nothing to go by
- * until then says `isNew`: right after a start the live channel takes its time.
+ * until then says `isNew`: right after a start, and after an outage, the live channel takes its time.
  */
 export function followBranchSettings(
   branch: string,
@@ -40,19 +40,22 @@ export function followBranchSettings(
   const warn = (error: unknown) =>
     console.warn("[SETTINGS] The branch's settings cannot be followed:", error);
   let isHeard = false;
+  let endAsking = () => {};
   const hear = (settings: BranchSettings) => {
     isHeard = true;
+    endAsking();
     take(settings);
   };
-  if (isNew) {
-    import("./records")
-      .then(({ readRecord }) => readRecord(branchSettingsPath(branch)))
-      .then((settings = {}) => isHeard || hear(settings))
-      .catch(warn);
-  }
+  const ask = async () => {
+    const { readRecord } = await import("./records");
+    const settings = await readRecord(branchSettingsPath(branch));
+    if (!isHeard) hear(settings ?? {});
+  };
+  if (isNew) endAsking = askOften(ask);
   const end = followDocument(branchSettingsPath(branch), (document) => hear(document.data() ?? {}), warn);
   return () => {
     isHeard = true;
+    endAsking();
     end();
   };
 }

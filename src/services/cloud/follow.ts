@@ -9,8 +9,9 @@ import {
   type QuerySnapshot,
   runTransaction,
 } from "firebase/firestore";
+import { messageOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
-import { getCloud } from "./client";
+import { getCloud, NO_ANSWER } from "./client";
 
 const MAX_PAUSE = MINUTE;
 
@@ -161,4 +162,37 @@ export function keepOpen(
   };
   open();
   return () => end();
+}
+
+/**
+ * For what must not wait for the live news, which a busy page can hear minutes late. Asks each second at first, and when the
+ * line is back; ever more rarely where the cloud refuses, perhaps all night.
+ */
+export function askOften(ask: () => Promise<void>): () => void {
+  let pause = SECOND;
+  let timer: ReturnType<typeof setTimeout>;
+  /** Counts how often the asking began anew: what was asked before goes on no more. */
+  let turn = 0;
+  const goOn = async (own: number) => {
+    const begin = performance.now();
+    const isRefused = await ask().then(
+      () => false,
+      (error) => messageOf(error) !== NO_ANSWER,
+    );
+    if (own !== turn) return;
+    pause = Math.min(isRefused ? MAX_PAUSE : 10 * SECOND, 1.3 * pause);
+    timer = setTimeout(() => goOn(own), Math.max(SECOND, begin + pause - performance.now()));
+  };
+  const begin = () => {
+    clearTimeout(timer);
+    pause = SECOND;
+    void goOn(++turn);
+  };
+  addEventListener("online", begin);
+  begin();
+  return () => {
+    turn++;
+    clearTimeout(timer);
+    removeEventListener("online", begin);
+  };
 }

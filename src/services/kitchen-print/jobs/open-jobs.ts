@@ -1,11 +1,10 @@
 import { limit, orderBy, query, where } from "firebase/firestore";
 import { messageOf } from "../../../base/text";
-import { MINUTE, SECOND } from "../../../base/time";
+import { MINUTE } from "../../../base/time";
 import { awaitAnswer, branchCollection } from "../../cloud/branch";
-import { NO_ANSWER } from "../../cloud/client";
-import { followQuery } from "../../cloud/follow";
+import { askOften, followQuery } from "../../cloud/follow";
 import { readMatches } from "../../cloud/records";
-import { type Answer, newestOf, pauseAfter } from "../rules/answers";
+import { type Answer, newestOf } from "../rules/answers";
 import { isDone, type PrintJob } from "../rules/job";
 
 export type Job = PrintJob & { id: string };
@@ -72,36 +71,6 @@ export function followOpenJobs(
 function askEachMinute(ask: () => Promise<void>): () => void {
   const timer = setInterval(() => ask().catch(() => {}), MINUTE);
   return () => clearInterval(timer);
-}
-
-/** Asks each second at first, as when the line is back: then a kitchen that has just ordered its tickets waits for them. */
-function askOften(ask: () => Promise<void>): () => void {
-  let pause = SECOND;
-  let timer: ReturnType<typeof setTimeout>;
-  /** Counts how often the asking began anew: what was asked before goes on no more. */
-  let turn = 0;
-  const goOn = async (own: number) => {
-    const begin = performance.now();
-    const isRefused = await ask().then(
-      () => false,
-      (error) => messageOf(error) !== NO_ANSWER,
-    );
-    if (own !== turn) return;
-    pause = pauseAfter(pause, isRefused);
-    timer = setTimeout(() => goOn(own), Math.max(SECOND, begin + pause - performance.now()));
-  };
-  const begin = () => {
-    clearTimeout(timer);
-    pause = SECOND;
-    void goOn(++turn);
-  };
-  addEventListener("online", begin);
-  begin();
-  return () => {
-    turn++;
-    clearTimeout(timer);
-    removeEventListener("online", begin);
-  };
 }
 
 async function readOpenJobs(): Promise<Job[]> {

@@ -1,4 +1,4 @@
-import { MINUTE, readTime, SECOND } from "../../../base/time";
+import { readTime } from "../../../base/time";
 import { getOrderDateMs, type OrderRow } from "../../orders/rules/order-row";
 import type { PrintJob } from "./job";
 
@@ -34,9 +34,3 @@ export function newestOf<Job extends Partial<PrintJob> & { id: string }>(
       beginOf(one) - beginOf(other) || orderedAt(one) - orderedAt(other) || timeOf(one) - timeOf(other),
   );
 }
-
-/**
- * How long a device that prints waits before it asks for jobs again: ever longer where the cloud refuses, perhaps all night.
- */
-export const pauseAfter = (pause: number, isRefused: boolean) =>
-  Math.min(isRefused ? MINUTE : 10 * SECOND, 1.3 * pause);
