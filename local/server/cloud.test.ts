@@ -653,6 +653,8 @@ test("pages carry their settings, and nothing outside their folder is served", a
     // whoever opens this one pays for others, also through a server of this machine
     [{ host: "localhost" }, 200, "/reader"],
     [{ host: "localhost", "x-forwarded-for": "203.0.113.9" }, 403, "/reader"],
+    [{ host: "192.168.1.5:8080" }, 200, "/switches"],
+    [{ host: "pos.example.com" }, 404, "/switches"],
   ] as const) {
     expect([asked, (await get(path, asked)).status]).toEqual([asked, expected]);
   }

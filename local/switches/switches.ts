@@ -5,7 +5,7 @@ import type { Access, DocumentUse } from "../database/protocol/writes";
 import { DatabaseRefusal, type Status } from "../database/refusal";
 import type { Fields } from "../database/types";
 import { type RefusalCode, statusOf } from "../functions/types";
-import { type Call, type Service, sendJson } from "../http";
+import { type Call, isNameOfNetwork, type Service, sendJson } from "../http";
 import { ANDROID_APP_SCRIPT } from "./android-app";
 import { type DesktopUpdate, desktopHostScript } from "./desktop-host";
 import { switchesPage } from "./page";
@@ -152,7 +152,8 @@ export function createSwitches(): Switches {
     }),
     service: {
       name: "switches",
-      takes: ({ url }) => url.pathname === "/switches",
+      // by a name of the Internet strangers come, too, who could make the cloud fail
+      takes: ({ url }) => url.pathname === "/switches" && isNameOfNetwork(url.hostname),
       async answer({ request, response, text }) {
         if (request.method === "POST") {
           const next: unknown = JSON.parse(await text());
