@@ -1,10 +1,13 @@
 import type { BrowserContext, Page } from "playwright";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { logIn } from "./browser";
+import { beforeEach, expect, test } from "vitest";
+import { logIn, PRINT_SERVICE, standInForPrinting } from "./browser";
+import { serveByHttps } from "./https";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
 
-const { cloud, browser, devices } = await startJourneys();
+const { cloud, browser, devices } = await startJourneys({
+  settings: { hostedHosts: ["dashboard.localhost", "pos.example.com"] },
+});
 let device: BrowserContext;
 
 beforeEach(async () => {
@@ -326,8 +329,6 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   const [restaurant, next] = [await addRestaurant(cloud.database), await addRestaurant(cloud.database)];
   const page = await device.newPage();
   const address = cloud.address.replace("localhost", "dashboard.localhost");
-  Object.assign(cloud.pageSettings, { hostedHosts: ["dashboard.localhost"] });
-  onTestFinished(() => void Object.assign(cloud.pageSettings, { hostedHosts: [] }));
   await page.goto(`${address}/zuriz-ivere.html`);
   await logIn(page, restaurant);
   await board(page).waitFor();
@@ -358,4 +359,20 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   await page.goto(`${address}/zuriz-ivere.html?requireDeviceId=1`);
   await logIn(page, next);
   await page.getByText("No Panel devices found").waitFor();
+});
+
+test("a counter is set up by https, with nothing but its page's port", async () => {
+  const restaurant = await addRestaurant(cloud.database);
+  const proxy = await serveByHttps("pos.example.com", cloud.port);
+  const counter = await browser.newContext({ ignoreHTTPSErrors: true, proxy });
+  devices.push(counter);
+  await standInForPrinting(counter, () => ({ ok: true }));
+  const page = await counter.newPage();
+  // this device's own, which has no certificate
+  const printers = page.waitForResponse(PRINT_SERVICE);
+  await page.goto("https://pos.example.com/zuriz-ivere.html?requireDeviceId=1");
+  await logIn(page, restaurant);
+  await page.getByRole("button", { name: "Create Device" }).click();
+  await board(page).waitFor();
+  await printers;
 });

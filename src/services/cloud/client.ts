@@ -119,6 +119,14 @@ function endSilentCalls(functions: Functions): Functions {
   return Object.assign(functions, { fetchImpl });
 }
 
+/** The kit asks a local cloud by http alone, which a page that came by https may not. This device's own print service it may. */
+function upgradeRequests(): void {
+  const policy = document.createElement("meta");
+  policy.httpEquiv = "Content-Security-Policy";
+  policy.content = "upgrade-insecure-requests";
+  document.head.append(policy);
+}
+
 function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud, attestationSiteKey } = readSettings();
   endTransactionsOnLeaving();
@@ -136,6 +144,7 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
       .catch(console.warn);
   }
   if (localCloud) {
+    if (location.protocol === "https:") upgradeRequests();
     const here = new URL(localCloud.address ?? location.origin);
     const { host, port } = databaseAddress(here, pageName(), localCloud);
     connectFirestoreEmulator(made.database, host, port);

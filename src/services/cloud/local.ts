@@ -10,17 +10,17 @@ export function localAddress(): URL {
 /**
  * Where the page finds the local cloud's database. A browser opens six connections to one host and port, and
  * each page's database holds one or two, so each page has its own: on this machine a host name, as browsers
- * take every name below localhost for it; on another device a port.
+ * take every name below localhost for it; on another device a port. By https one connection carries all requests, and the
+ * web server in front passes on the page's port alone.
  */
 export function databaseAddress(
-  { hostname, port }: URL,
+  { protocol, hostname, port }: URL,
   page: string,
   { ports }: LocalCloud,
 ): { host: string; port: number } {
-  if (hasOwnNames(hostname)) {
-    return { host: `${page}.localhost`, port: Number(port || 80) };
-  }
-  return { host: hostname, port: ports[page] ?? Number(port || 80) };
+  const own = Number(port || 80);
+  if (hasOwnNames(hostname)) return { host: `${page}.localhost`, port: own };
+  return { host: hostname, port: protocol === "https:" ? own : (ports[page] ?? own) };
 }
 
 /** Calls that hang must not keep others waiting, nor the next page, which comes from the page's own host. */
