@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from "playwright";
 import { beforeEach, expect, test } from "vitest";
-import { logIn, PRINT_SERVICE, standInForPrinting } from "./browser";
+import { logIn, standInForPrinting } from "./browser";
 import { serveByHttps } from "./https";
 import { startJourneys } from "./journeys";
 import { addRestaurant } from "./local-cloud";
@@ -368,11 +368,12 @@ test("a counter is set up by https, with nothing but its page's port", async () 
   devices.push(counter);
   await standInForPrinting(counter, () => ({ ok: true }));
   const page = await counter.newPage();
-  // this device's own, which has no certificate
-  const printers = page.waitForResponse(PRINT_SERVICE);
+  const answered = new Set<string>();
+  page.on("response", (response) => answered.add(new URL(response.url()).origin));
   await page.goto("https://pos.example.com/zuriz-ivere.html?requireDeviceId=1");
   await logIn(page, restaurant);
   await page.getByRole("button", { name: "Create Device" }).click();
   await board(page).waitFor();
-  await printers;
+  // this device's own print service has no certificate
+  await expect.poll(() => [...answered]).toEqual(["https://pos.example.com", "http://127.0.0.1:17810"]);
 });
