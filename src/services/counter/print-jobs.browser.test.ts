@@ -66,6 +66,22 @@ test("a ticket for which somebody has looked is over for all tills, and one that
   expect(await missing()).toMatchObject({ status: "error" });
 });
 
+test("where somebody has looked, the ticket is in doubt no more, also once this till has not printed its station for a while", async () => {
+  const tick = (...bindings: object[]) =>
+    setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
+  const claim = { claimedByDeviceId: "bar", claimedAt: new Date(Date.now() - 5 * MINUTE) };
+  await failTicket("15", { help: "" }, { status: "printing", targetDeviceId: "bar", ...claim });
+  const doubt = page.getByText("Order #15: The ticket for grill was in hand at another till");
+  await expect.element(doubt).toBeVisible();
+  await page.getByRole("button", { name: "Dismiss" }).click();
+  await tick();
+  const waiting = page.getByText("Order #15: The ticket for grill is still waiting.");
+  await expect.element(waiting).toBeVisible();
+  await tick({ printerId: "grill" });
+  await expect.element(waiting).not.toBeInTheDocument();
+  await expect.element(doubt).not.toBeInTheDocument();
+});
+
 test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {
   await failTicket("12", { help: "Grill is switched off." });
   const notice = page.getByText("Order #12: Grill is switched off.");

@@ -119,8 +119,9 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   ticketTroubles.listen((trouble) => {
     for (const [key, { tickets }] of troubles) if (tickets.delete(trouble.jobId)) show(key, tickets);
     unheard.delete(trouble.jobId);
-    // it was tried again since, and the next doubt is another one
-    if (trouble.sentence !== undefined && !trouble.isInDoubt && seen.delete(trouble.jobId)) storeSeen();
+    // it was tried again since, and the next doubt is another one. A window that prints nothing has no doubts
+    const isNews = trouble.sentence !== undefined && !trouble.isInDoubt && !trouble.isInHand;
+    if (isNews && seen.delete(trouble.jobId)) storeSeen();
     if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
     if (!isForNobody(trouble)) add(trouble);
     else noteUnheard(trouble);
