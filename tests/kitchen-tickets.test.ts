@@ -47,9 +47,16 @@ test("a till that was loaded anew in an outage prints once the line is back, als
   for (let question = 0; question < 2; question++)
     await page.waitForEvent("requestfailed", (request) => /printJobs/.test(request.postData() ?? ""));
   await counter.route(/Listen\/channel/, () => {});
+  // the line is still bad: the first question about the printers gets lost
+  let lost = 0;
+  await counter.route(/batchGet/, (route) => {
+    const isForSettings = /\/settings\//.test(route.request().postData() ?? "");
+    if (!isForSettings || lost++ > 0) return route.continue();
+  });
   cloud.switches.set({});
+  await expect.poll(() => lost).toBe(1);
   await askFor("Pie");
-  await expect.poll(() => papers.length).toBe(2);
+  await expect.poll(() => papers.length, { timeout: 30_000 }).toBe(2);
 });
 
 test("each station gets its ticket once, and the counter hears of one that did not come out", async () => {

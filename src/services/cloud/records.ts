@@ -54,9 +54,9 @@ function connect(): Firestore {
  */
 function endSilentRequests(made: Firestore): void {
   const { fetch } = globalThis;
-  // a till asks for print jobs every few seconds, and questions that hang in an outage must not add up. The kit takes no limit
-  // for a single question, so each is known by its text
-  const limitOf = (body: unknown) => (/\bprintJobs\b/.test(String(body)) ? 10 * SECOND : MINUTE);
+  // a till asks for print jobs every few seconds, and questions that hang in an outage must not add up. Nor do tickets wait
+  // long for one about the printers. The kit takes no limit for a single question, so each is known by its text
+  const limitOf = (body: unknown) => (/\bprintJobs\b|\/settings\//.test(String(body)) ? 10 * SECOND : MINUTE);
   globalThis.fetch = (address, options) =>
     fetch(address, { ...options, signal: AbortSignal.timeout(limitOf(options?.body)) });
   // it takes the page's own way to send requests along when it is first used
