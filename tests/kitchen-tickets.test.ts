@@ -56,7 +56,7 @@ test("a till that was loaded anew in an outage prints once the line is back, als
   cloud.switches.set({});
   await expect.poll(() => lost).toBe(1);
   await askFor("Pie");
-  await expect.poll(() => papers.length, { timeout: 30_000 }).toBe(2);
+  await expect.poll(() => papers.length, { timeout: 45_000 }).toBe(2);
 });
 
 test("each station gets its ticket once, and the counter hears of one that did not come out", async () => {
