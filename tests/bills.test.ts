@@ -154,6 +154,10 @@ test("a discount is given on an order of yesterday, and taken back; one that is 
   await dialog().getByRole("button", { name: "Confirm" }).click();
   await dialog().getByText("A discount is 100 percent at most.").waitFor();
   await dialog().getByRole("button", { name: "Cancel" }).click();
+  // the cloud starts anew, and the web server in front of it answers with a page of its own
+  const headers = { "access-control-allow-origin": "*" };
+  const answer = { status: 502, headers, contentType: "text/html", body: "<h1>Bad Gateway</h1>" };
+  await page.route("**/setOrderDiscount", (route) => route.fulfill(answer), { times: 1 });
   await page.getByRole("button", { name: "Remove discount" }).click();
   await card("$10.80").waitFor();
   // a guest stands there: with a silent cloud the order can soon be paid as it is

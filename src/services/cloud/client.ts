@@ -14,7 +14,7 @@ import { followCloudTime } from "./clock";
 import { limitFirstAnswer } from "./first-answer";
 import { keptSignIn } from "./kept-sign-in";
 import { endTransactionsOnLeaving } from "./leaving";
-import { watchLine } from "./line";
+import { fetchFromCloud, watchLine } from "./line";
 import { databaseAddress, findLocalPictures, pageName, serviceHost, signInAddress } from "./local";
 import type { AnswerOf, FunctionName, RequestOf } from "./rules/functions";
 
@@ -112,7 +112,7 @@ const limits = new Map<string, number>();
  */
 function endSilentCalls(functions: Functions): Functions {
   const fetchImpl: typeof fetch = (address, options) =>
-    fetch(address, {
+    fetchFromCloud(address, {
       ...options,
       signal: AbortSignal.timeout(limits.get(String(address).split("/").at(-1)!) ?? CALL_LIMIT),
     });

@@ -48,8 +48,20 @@ function isAnswered(patience: number): Promise<boolean> {
   // what hangs must not keep the next page from loading
   const local = `http://${serviceHost(localAddress(), pageName(), "functions")}:${port || 80}/`;
   const address = `${localCloud ? local : "https://"}identitytoolkit.googleapis.com/v1/projects?key=${firebase.apiKey}`;
-  return fetch(address, { mode: "no-cors", cache: "no-store", signal: AbortSignal.timeout(patience) }).then(
+  const signal = AbortSignal.timeout(patience);
+  return fetchFromCloud(address, { mode: "no-cors", cache: "no-store", signal }).then(
     () => true,
     () => false,
   );
 }
+
+/**
+ * While the cloud is off, a web server in front of it answers with a page of its own. The kit takes that for the cloud's
+ * word, and staff would read "unknown": it counts as no answer.
+ */
+export const fetchFromCloud: typeof fetch = async (address, options) => {
+  const response = await fetch(address, options);
+  const isOfCloud = response.status < 502 || /json/.test(response.headers.get("content-type") ?? "");
+  if (!isOfCloud) throw new TypeError(`The cloud is off: ${response.status}`);
+  return response;
+};

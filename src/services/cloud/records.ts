@@ -27,6 +27,7 @@ import { delay } from "../../base/wait";
 import { readSettings } from "../platform/settings";
 import { awaitAnswer, changeInTime } from "./branch";
 import { getCloud, NO_ANSWER } from "./client";
+import { fetchFromCloud } from "./line";
 import { databaseAddress, localAddress, pageName } from "./local";
 
 /**
@@ -58,7 +59,7 @@ function endSilentRequests(made: Firestore): void {
   // long for one about the printers. The kit takes no limit for a single question, so each is known by its text
   const limitOf = (body: unknown) => (/\bprintJobs\b|\/settings\//.test(String(body)) ? 10 * SECOND : MINUTE);
   globalThis.fetch = (address, options) =>
-    fetch(address, { ...options, signal: AbortSignal.timeout(limitOf(options?.body)) });
+    fetchFromCloud(address, { ...options, signal: AbortSignal.timeout(limitOf(options?.body)) });
   // it takes the page's own way to send requests along when it is first used
   writeBatch(made);
   globalThis.fetch = fetch;
