@@ -52,8 +52,21 @@ test("a guest orders from the sofa by the link, and hears of new hours and of a 
   const link = await page.locator("#onlineOrderLinkOutput").inputValue();
 
   const guest = await browser.newPage();
+  // staff have uploaded the photos in the restaurant's network, where no guest's browser may look for them
+  await guest.route(
+    "**/online-order/menu*",
+    async (route) => {
+      const menu = await (await route.fetch()).text();
+      await route.fulfill({
+        body: menu.replaceAll("/demo/pictures/", "http://192.168.1.5:8080/v0/b/demo/o/"),
+      });
+    },
+    { times: 1 },
+  );
+  const photo = guest.waitForRequest(/\/v0\/b\/demo/);
   await guest.goto(link);
   await guest.getByText("Open until 11:59 PM").waitFor();
+  expect((await photo).url()).toContain(`${cloud.address}/`);
   await guest.getByRole("button", { name: "Brownie" }).click();
   await guest.getByRole("button", { name: "Add" }).click();
   await guest.getByRole("button", { name: "Bottled Water" }).click();

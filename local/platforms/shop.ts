@@ -91,8 +91,12 @@ function priceFrom({ price_info, modifier_group_ids }) {
   return (least > 0 ? "from " : "") + money(price_info.price + least);
 }
 
+// a photo's address is the one at which staff uploaded it; guests have it where they have this page. For one in the restaurant's
+// network a phone would first ask whether this page may look for devices
+const photoAt = (address) => address.replace(/^http:[/][/][^/]+(?=[/]v0[/]b[/])/, "");
+
 const dishCard = (item) => '<button class="dish" data-dish="' + escaped(item.id) + '">' +
-  (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(item.image_url) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + priceFrom(item) + "</span>" +
+  (item.image_url ? '<img alt="" loading="lazy" src="' + escaped(photoAt(item.image_url)) + '">' : "") + "<b>" + escaped(said(item)) + '</b><span class="money">' + priceFrom(item) + "</span>" +
   (item.description ? "<small>" + escaped(item.description.translations.en_us) + "</small>" : "") + "</button>";
 
 const groupsOf = ({ modifier_group_ids }) => (modifier_group_ids?.ids ?? []).map((id) => shop.groups.get(id)).filter((group) => group.modifier_options.length > 0);
@@ -218,13 +222,9 @@ async function send(address, order) {
 const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
 const arrived = (answer) => "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
 
-// a photo's address is the one at which staff uploaded it; guests have it where they have this page. A dish without its picture is
-// still a dish
+// a dish without its picture is still a dish
 document.addEventListener("error", ({ target }) => {
-  if (target.tagName !== "IMG") return;
-  const { origin, pathname, search } = new URL(target.src);
-  if (origin !== location.origin && pathname.startsWith("/v0/b/")) target.src = pathname + search;
-  else target.remove();
+  if (target.tagName === "IMG") target.remove();
 }, true);
 
 // each page says by sendOrder() where an order goes
