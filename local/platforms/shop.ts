@@ -222,9 +222,12 @@ async function send(address, order) {
 const toPay = ({ cents, total, cash, card }) => cash === undefined ? ": " + money(cents) + ", with tax " + money(Math.round(total * 100)) : ". With tax you pay " + money(cash) + (card === cash ? "" : " in cash, " + money(card) + " by card");
 const arrived = (answer) => "Order #" + answer.number + " is at the restaurant" + toPay(answer) + "." + (answer.more ?? "");
 
-// a dish without its picture is still a dish
+// one that was uploaded by https is here, too, where its own address cannot be reached. A dish without its picture is still a dish
 document.addEventListener("error", ({ target }) => {
-  if (target.tagName === "IMG") target.remove();
+  if (target.tagName !== "IMG") return;
+  const { origin, pathname, search } = new URL(target.src);
+  if (origin !== location.origin && pathname.startsWith("/v0/b/")) target.src = pathname + search;
+  else target.remove();
 }, true);
 
 // each page says by sendOrder() where an order goes
