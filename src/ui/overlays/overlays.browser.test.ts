@@ -106,8 +106,9 @@ test("a tap in the moment in which the cover goes is heard", async () => {
   document.body.append(control);
   const touch = () => {
     // away from the last tap of the test before
-    const at = { clientX: 200, clientY: 200, detail: 1, bubbles: true };
-    for (const type of ["pointerdown", "click"]) control.dispatchEvent(new PointerEvent(type, at));
+    const at = { clientX: 200, clientY: 200, detail: 1, bubbles: true, isPrimary: true };
+    for (const type of ["pointerdown", "pointerup", "click"])
+      control.dispatchEvent(new PointerEvent(type, at));
   };
   let count = 0;
   control.onclick = () => count++;
