@@ -25,7 +25,9 @@ export async function openEditor(
 export const card = (page: Page, name: string) =>
   page.getByRole("main", { includeHidden: true }).locator(".photo-card").filter({ hasText: name });
 
-export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+/** A tap on a button that is still at work would do nothing. */
+export const press = (page: Page, name: string) =>
+  page.getByRole("button", { name, exact: true }).and(page.locator(":not([aria-busy=true])")).click();
 
 /** `pin` where the branch asks for one. */
 export async function enterAdminMode(page: Page, pin = ""): Promise<void> {

@@ -34,7 +34,7 @@ test("the owner sees which kiosk loses guests, since when and why, and lets it t
   await happens("kiosk-1", "failed");
   const log = `branches/${BRANCH}/kioskLogs`;
   const [end] = cloud.database.query({ collection: log, orderBy: [["at", "desc"]], limit: 1 });
-  await page.locator("#kioskPaymentDiagRefreshBtn").tap();
+  await page.locator("#kioskPaymentDiagRefreshBtn:not([aria-busy=true])").tap();
   const newest = page.getByRole("row").filter({ hasText: `#${end!.fields.orderDisplayNumber}` });
   await newest.getByText("Failed").waitFor();
 
