@@ -96,16 +96,20 @@ export function possibleLines(order: BookedOrder): PossibleLine[] {
       lines.set(line.lineId, { ...known, quantities });
       return;
     }
-    // a till whose copy was behind may still not have heard
-    const isBehind = (known?.onCopies.length ?? 0) > 0 || quantities.size > 1;
-    const isDisputed = before !== undefined && (isBehind || !quantities.has(before));
-    const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)];
-    const onCopies = earlier.filter(({ lineId }) => isDisputed && lineId === line.lineId);
-    const isRefused = wasRefused(order, place);
     // what a till has still to hear of another one's change is not in its own
     const isOthers = order.edits
       .slice(0, place)
       .some((edit) => edit.line.lineId === line.lineId && edit.taken.till.device !== taken.till.device);
+    // a till whose copy was behind may still not have heard
+    const isBehind = (known?.onCopies.length ?? 0) > 0 || quantities.size > 1;
+    const earlier = [...order.lines, ...order.edits.slice(0, place).map((edit) => edit.line)].filter(
+      ({ lineId }) => lineId === line.lineId,
+    );
+    // others may have changed it and back since, and the copies in between are still to come
+    const wasSoBefore = isOthers && earlier.filter(({ quantity }) => quantity === before).length > 1;
+    const isDisputed = before !== undefined && (isBehind || wasSoBefore || !quantities.has(before));
+    const onCopies = isDisputed ? earlier : [];
+    const isRefused = wasRefused(order, place);
     if (before !== undefined && !isRefused && !isOthers) quantities.delete(before);
     if (before === undefined && isRefused) quantities.add(0);
     quantities.add(line.quantity);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { playDay } from "./day";
 import { seeds } from "./seeds";
 
-test.each(seeds(24, [20478, 50234, 1000055, 1000216, 3100179, 910188, 40362, 2116, 1060050]))(
+test.each(seeds(24, [20478, 50234, 1000055, 1000216, 3100179, 910188, 40362, 2116, 1060050, 8101043]))(
   "each order is everywhere once, with its money, seed %i",
   async (seed) => {
     const { faults, lines } = await playDay(seed);
