@@ -28,6 +28,7 @@ export class TodayRecords {
   private readonly outdated = new Set<string>();
   private work: Promise<void> | undefined;
   private isClosed = false;
+  private tryAgain = () => {};
 
   private constructor(
     private readonly prefix: string,
@@ -68,6 +69,7 @@ export class TodayRecords {
     if (changed.length === 0) return false;
     this.adopt(changed, next);
     if (this.records) this.waiting.push({ keys, change });
+    this.tryAgain();
     this.catchUp();
     return true;
   }
@@ -110,7 +112,11 @@ export class TodayRecords {
         console.error("[ORDERS] Today's orders could not be stored:", error);
         if (this.isClosed) return;
         for (const key of outdated) this.outdated.add(key);
-        await delay(RETRY_AFTER);
+        // there may be room again, and a payment that is taken now must not be missing after the next start
+        const isWanted = new Promise<void>((resolve) => {
+          this.tryAgain = resolve;
+        });
+        await Promise.race([isWanted, delay(RETRY_AFTER)]);
       }
     }
   }

@@ -392,6 +392,21 @@ test("a storage that hangs keeps nobody from the orders", async () => {
   expect((await opening).listForRender()).toMatchObject([{ id: "loc_1" }]);
 });
 
+test("once a full storage has room again, a payment is stored at once: the page may close right after it", async () => {
+  const store = await open();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("The disk is full.", "QuotaExceededError");
+  });
+  const told = vi.spyOn(console, "error");
+  store.upsertLocalOrder(taken);
+  await expect.poll(() => told.mock.calls.length).toBe(1);
+  full.mockRestore();
+  pay(store);
+  expect((await open()).listForRender()).toMatchObject([paid]);
+});
+
 test("a payment in one window survives that another learns which order it is", async () => {
   const windows = [await open(), await open()] as const;
   windows[0].upsertLocalOrder(taken);
