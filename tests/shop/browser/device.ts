@@ -225,8 +225,10 @@ export class Device {
   }
 
   freeze(page: Page, ms: number): void {
-    page.frozenUntil = this.options.clock.now() + ms;
-    for (const window of page.windows) window.freeze(ms);
+    const now = this.options.clock.now();
+    // one that is frozen already never wakes sooner: what waits in it would come after later news
+    page.frozenUntil = Math.max(page.frozenUntil, now + ms);
+    for (const window of page.windows) window.freeze(page.frozenUntil - now);
     this.noteForgotten();
   }
 
