@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { BRANCH } from "../local/demo/restaurant";
+import { press } from "./editor";
 import { startDemo } from "./journeys";
 
 const { cloud, openCounter } = await startDemo();
@@ -40,7 +41,7 @@ test("what the kitchen calls out is refused on every till, and can be had again 
     .waitFor();
   await stock.getByText(/^Loaded \d+ category/).waitFor();
   expect(await row("Double Smash").getByRole("checkbox").isChecked()).toBe(true);
-  await stock.getByRole("button", { name: "Save" }).click();
+  await press(kitchen, "Save");
   // it is in somebody's cart already
   await counter.frameLocator("#m2Frame").getByText("Out of stock: Double Smash").waitFor();
   await menu.getByText("Out of stock").first().waitFor();
@@ -54,7 +55,7 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   await menu.getByText("Cola", { exact: true }).waitFor();
   await stock.getByRole("searchbox").fill("drinks");
   await row("Drinks").getByText("Out of stock", { exact: true }).click();
-  await stock.getByRole("button", { name: "Save" }).click();
+  await press(kitchen, "Save");
   await menu.locator(".card-out-of-stock", { hasText: "Drinks" }).waitFor();
   await counter.reload();
   await menu.getByText("Cheeseburger", { exact: true }).waitFor();
@@ -63,7 +64,7 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   expect(soldOut()).toEqual(expect.arrayContaining(["cheeseburger", "itm_half_chicken"]));
   await stock.getByRole("searchbox").fill("");
   await stock.getByRole("button", { name: "Clear All" }).click();
-  await stock.getByRole("button", { name: "Save" }).click();
+  await press(kitchen, "Save");
   await expect.poll(soldOut).toEqual([]);
   await stock.getByText(/^Loaded \d+ category/).waitFor();
   // closed at once: whoever called it out hears all the same that it failed
