@@ -1,4 +1,4 @@
-import { doc, getDoc, setDoc } from "firebase/firestore";
+import { doc, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type Locator, page } from "vitest/browser";
 import { noteClockSlowBy } from "../../base/clock";
@@ -66,10 +66,11 @@ test("a ticket for which somebody has looked is over for all tills, and one that
   expect(await missing()).toMatchObject({ status: "error" });
 });
 
-test("where somebody has looked, the ticket is in doubt no more, also once this till has not printed its station for a while", async () => {
+test("where somebody has looked, the ticket is in doubt no more until it is tried again, also once this till has not printed its station for a while", async () => {
   const tick = (...bindings: object[]) =>
     setDoc(doc(branchCollection("devices"), "till", "state", "panelPrintV2"), { version: 1, bindings });
-  const claim = { claimedByDeviceId: "bar", claimedAt: new Date(Date.now() - 5 * MINUTE) };
+  const left = { claimedAt: new Date(Date.now() - 5 * MINUTE) };
+  const claim = { claimedByDeviceId: "bar", claimId: "first", ...left };
   await failTicket("15", { help: "" }, { status: "printing", targetDeviceId: "bar", ...claim });
   const doubt = page.getByText("Order #15: The ticket for grill was in hand at another till");
   await expect.element(doubt).toBeVisible();
@@ -80,6 +81,12 @@ test("where somebody has looked, the ticket is in doubt no more, also once this 
   await tick({ printerId: "grill" });
   await expect.element(waiting).not.toBeInTheDocument();
   await expect.element(doubt).not.toBeInTheDocument();
+  const job = doc(branchCollection("printJobs"), "15");
+  await updateDoc(job, { claimId: "second", claimedAt: new Date() });
+  await expect.element(page.getByText("Order #15:")).toBeVisible();
+  await updateDoc(job, left);
+  await expect.element(doubt).toBeVisible();
+  await page.getByRole("button", { name: "Dismiss" }).click();
 });
 
 test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {

@@ -30,7 +30,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   /** Where somebody has to look first, each order has a notice with a button of its own: the others may be out. */
   const keyOf = ({ sentence, isInDoubt, orderId }: TicketTrouble) =>
     isInDoubt ? `${sentence} ${orderId}` : sentence;
-  /** Somebody has looked whether these came out. The cloud still has them as failed, and each start hears of that. */
+  /** Tickets, and tries of them, of which somebody has looked whether they came out. The cloud still has them as failed. */
   const seenKey = branchKey("ps:ticketsSeenTo:v1");
   const seen = new Set(readJson(seenKey, (ids) => (Array.isArray(ids) ? ids.map(textOf) : undefined)));
   const storeSeen = () => writeJson(seenKey, [...seen].slice(-MOST_SEEN));
@@ -61,7 +61,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
       dismissed() {
         troubles.delete(key);
         const inDoubt = [...tickets.values()].filter((ticket) => ticket.isInDoubt);
-        for (const { jobId } of inDoubt) seen.add(jobId);
+        for (const { jobId, claimId } of inDoubt) for (const id of [jobId, claimId]) if (id) seen.add(id);
         storeSeen();
         // where it came out, the other tills need not tell of it any more. They do of one that another till was asked for
         for (const { isOwn, printAgain } of inDoubt) if (isOwn) void printAgain?.(false);
@@ -119,8 +119,8 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
   ticketTroubles.listen((trouble) => {
     for (const [key, { tickets }] of troubles) if (tickets.delete(trouble.jobId)) show(key, tickets);
     unheard.delete(trouble.jobId);
-    // it was tried again since, and the next doubt is another one. A window that prints nothing has no doubts
-    const isNews = trouble.sentence !== undefined && !trouble.isInDoubt && !trouble.isInHand;
+    // it was tried again since, and the next doubt is another one. A window that prints nothing has no doubts of the same try
+    const isNews = trouble.sentence !== undefined && !trouble.isInDoubt && !seen.has(trouble.claimId ?? "");
     if (isNews && seen.delete(trouble.jobId)) storeSeen();
     if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
     if (!isForNobody(trouble)) add(trouble);

@@ -47,8 +47,8 @@ export interface TicketTrouble {
   sentence: string;
   /** It may have come out, and somebody has to look before it is printed again. */
   isInDoubt?: boolean;
-  /** A till has begun with it and not said how that ended: no news for whoever has looked. */
-  isInHand?: boolean;
+  /** Names the try that a till has begun with, and not said how it ended. */
+  claimId?: string | undefined;
   /** Set where this device can print the ticket. */
   printAgain?: (isWanted?: boolean) => Promise<void>;
   /** The ticket was for this device. Of all others the next start hears from the cloud, if they are still missing then. */
@@ -146,7 +146,7 @@ const troubleOf = (job: Job, sentence: string, printAgain: TicketTrouble["printA
   printer: kv2PrinterIdFromJob(job),
   askedAt: currentTime() - ageOf(job, currentTime()),
   sentence,
-  isInHand: job.status === "printing",
+  claimId: job.status === "printing" ? job.claimId : undefined,
   ...(printAgain && { printAgain, isOwn: textOf(job.targetDeviceId) === getStoredDeviceId() }),
 });
 
