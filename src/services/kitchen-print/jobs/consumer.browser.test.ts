@@ -179,27 +179,28 @@ test("a ticket that did not come out can be printed again at once, also while th
     orderPayload: {},
     requestedAt: serverTimestamp(),
   });
+  const noPaper = { success: false, error: "The printer has no paper.", help: "Put in a new roll." };
+  const results = [noPaper, noPaper, { success: false, error: "Proxy timeout" }, { success: true }];
   let papers = 0;
-  let isInDoubt = false;
+  const areInDoubt: boolean[] = [];
   const consumer = consumeJobs({
     deviceId: "till",
     stateOf: openState("till", ({ id }) => id === "again"),
     async print() {
-      papers++;
-      return { success: papers === 3 };
+      return results[papers++]!;
     },
     async failed(failed) {
-      // by a fast clock the try seems newer than its own failure
-      isInDoubt = wasTriedSince({ ...failed, printedAt: new Date(Date.now() - 9_000) });
+      // by a fast clock the try seems newer than its own failure, and in an outage the cloud knows only of the one before
+      areInDoubt.push(wasTriedSince({ ...failed, printedAt: new Date(Date.now() - 9_000) }));
       if (papers === 2) await own.setFaults({ connection: "silent" });
       await consumer.printAgain(failed);
     },
   });
-  await expect.poll(() => papers).toBe(3);
-  expect(isInDoubt).toBe(false);
+  await expect.poll(() => papers).toBe(4);
+  expect(areInDoubt).toEqual([false, false, true]);
   await own.setFaults({});
   await expect.poll(async () => (await getDoc(job)).get("status")).toBe("done");
-  expect(papers).toBe(3);
+  expect(papers).toBe(4);
   consumer.end();
 }, 40_000);
 

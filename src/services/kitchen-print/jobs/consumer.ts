@@ -12,7 +12,7 @@ import { kv2PrinterIdFromJob } from "../rules/bindings";
 import { ageOf, isDone, type PrintJob } from "../rules/job";
 import { withoutTakenBack } from "../rules/late-ticket";
 import { nextStep } from "../rules/next-step";
-import type { Known, TicketStateKind } from "../rules/ticket-state";
+import { type Known, mayBeOut, type TicketStateKind } from "../rules/ticket-state";
 import { printersFor } from "../rules/who-prints";
 import {
   claim,
@@ -278,8 +278,9 @@ async function printJob(
   // a page that is loaded anew breaks its prints off, and the next one tells of them
   await delay(LEAVING);
   own.paper = "failed";
-  if (own.again) forgetTry(job);
   const outcome = { status: "error", error: result.error || "Print failed", result: plain } as const;
+  // the cloud may know only of the failure before: after a try that may be out nobody is to go by that
+  if (own.again && !mayBeOut(outcome)) forgetTry(job);
   // "Print again" brings it back, and it is no ticket that another till has just left lying
   policy.failed?.({ ...job, ...outcome });
   return outcome;
