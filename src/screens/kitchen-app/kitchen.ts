@@ -1,4 +1,5 @@
 import { type Query, query, Timestamp, where } from "firebase/firestore";
+import type { Transaction } from "firebase/firestore/lite";
 import { currentTime, wasClockMoved } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
@@ -7,7 +8,7 @@ import { delay } from "../../base/wait";
 import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
 import { followQuery, followRecords } from "../../services/cloud/follow";
-import { readMatches } from "../../services/cloud/records";
+import { readMatches, recordAt } from "../../services/cloud/records";
 import { createDevice, type DeviceRecord, getBranchDevicesForPicker } from "../../services/devices/registry";
 import { readCounters } from "../../services/kitchen-print/counters";
 import type { Job } from "../../services/kitchen-print/jobs/open-jobs";
@@ -30,6 +31,7 @@ import { beginOfKitchenDay, originsOf } from "../../services/kitchen-print/rules
 import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import type { OrderRow } from "../../services/orders/rules/order-row";
+import { isSplitSource } from "../../services/orders/rules/state";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import {
@@ -174,7 +176,9 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       if (isBill(order) && (await isOvertaken())) return;
       do {
         next = firstOfEach(left);
-        const known = await ask(next);
+        const known = await ask(next, order);
+        // the news of its parts are on their way
+        if (!known) return;
         // another page was quicker, or the first tickets of an order that was put off are days old
         if (known.length > 0 && (await isOvertaken())) return;
         for (const { id, name } of known)
@@ -192,13 +196,25 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     }
   };
   const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
-  /** Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. */
-  const ask = async (tickets: readonly Ticket[]): Promise<KitchenPrintV2Printer[]> => {
+  /**
+   * Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. Answers nothing
+   * when `order` was split meanwhile: another page may know that, and ask for the same dishes by its parts.
+   */
+  const ask = async (
+    tickets: readonly Ticket[],
+    order?: OrderRow,
+  ): Promise<KitchenPrintV2Printer[] | undefined> => {
+    const isSplitSince = async (transaction: Transaction) => {
+      if (!order || isSplitSource(order)) return false;
+      const place = recordAt(`${branchCollection("orders").path}/${order.id}`);
+      return isSplitSource((await transaction.get(place)).data() ?? {});
+    };
     const jobs = tickets.map((ticket): [string, ReturnType<typeof jobFor>] => [
       ticket.id,
       jobFor(ticket, { from: own.id, target: counterOf(ticket.printer)?.id }),
     ]);
-    const known = await queueJobs(new Map(jobs), PATIENCE);
+    const known = await queueJobs(new Map(jobs), PATIENCE, isSplitSince);
+    if (!known) return undefined;
     // the live news come later: an order that is split meanwhile would be cooked twice
     if (known.length === 0)
       know(jobs.map(([id, job]) => ({ ...job, id, status: "pending", requestedAt: undefined })));
