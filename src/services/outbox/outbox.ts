@@ -31,8 +31,8 @@ const AT_ONCE = 3;
 /** What was given up after hours of a fault gets another round: nobody tells the device that it is mended. */
 const ANEW_EVERY = 5 * MINUTE;
 
-/** Stores with the task what its handler has found out, before a lost answer can lose it. */
-export type Keep = (more: object) => void;
+/** Stores with the task what its handler has found out, before a lost answer can lose it. False when there is no room for it. */
+export type Keep = (more: object) => boolean;
 
 interface OutboxOptions {
   storageKey: Queue;
@@ -159,9 +159,10 @@ export class LocalOutbox {
     const keep: Keep = (more) => {
       if (readText(key) !== sent) throw new NotYetError("It has changed since.");
       sending = { ...sending, payload: { ...sending.payload, ...more } } as TaskOf;
-      writeTask(outboxKey, sending);
+      const stored = writeTask(outboxKey, sending);
       noteChange(key);
       sent = readText(key);
+      return stored === "stored";
     };
     const work = (async () => this.options.handler(sending, keep))();
     try {

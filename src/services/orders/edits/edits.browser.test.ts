@@ -225,9 +225,10 @@ test("a cloud that takes what an edit leaves out for empty keeps the guest's nam
 });
 
 test.each([
-  ["late", false],
-  ["late, with an answer that gets lost,", true],
-])("a discount and a time that come %s undo no others, and their giver hears so", async (id, loseAnswer) => {
+  ["late", false, true],
+  ["late, with an answer that gets lost,", true, true],
+  ["late, with an answer that gets lost, from a full device", true, false],
+])("a discount and a time that come %s undo no others, and it is told", async (id, loseAnswer, hasRoom) => {
   const row = await order(id, { customerName: "Ann" });
   const edit = {
     orderId: id as CloudOrderId,
@@ -247,7 +248,10 @@ test.each([
   const late = { ...edit, items: [...row.items!, cake], ...said, detailsBefore: detailsBefore(row, said) };
   const sent = { ...late, idempotencyKey: id };
   await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", loseAnswer }] });
-  const keep = (more: object) => Object.assign(sent, more);
+  const keep = (more: object) => {
+    if (hasRoom) Object.assign(sent, more);
+    return hasRoom;
+  };
   const { unsaved } = await sendEdit(sent, keep).catch(() => sendEdit(sent));
   await restaurant.setFaults({});
   expect(unsaved).toEqual(["Others have changed the order meanwhile. Not saved: ready time, discount."]);

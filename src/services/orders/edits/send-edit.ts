@@ -110,18 +110,27 @@ interface SentEdit extends EditedOrder {
   unsaved: readonly string[];
 }
 
+/** What the order did not take of an edit, by the edit's key, as long as a full device cannot keep it with the work. */
+const unkept = new Map<string, readonly string[]>();
+
 /**
  * Sends an edit to the cloud; sent twice, it has the effect of once. What the order does not take is kept with the work, as
  * an answer can be lost.
  */
 export async function sendEdit(
   work: EditWork,
-  keep: Keep = () => {},
+  keep: Keep = () => true,
   isSurelyPaid = false,
   triesLeft = 3,
 ): Promise<SentEdit> {
   const { localOrderId, cloudOrderId, clientOrderId, timeoutMs, watchedUntil, ...more } = work;
-  const { startItems, earlier = [], unsaved: known = [], detailsBefore, ...wanted } = more;
+  const { startItems, earlier = [], unsaved: kept = [], detailsBefore, ...wanted } = more;
+  const { idempotencyKey: editKey = "" } = wanted;
+  const known = unkept.get(editKey) ?? kept;
+  const note = (unsaved: readonly string[]) => {
+    if (keep({ unsaved })) unkept.delete(editKey);
+    else if (editKey) unkept.set(editKey, unsaved);
+  };
   const orderId = await resolveCloudOrderId({ id: cloudOrderId || work.orderId, clientOrderId } as OrderRow, {
     waitMs: 0,
   });
@@ -142,13 +151,14 @@ export async function sendEdit(
   const arrived = earlier.findLast(({ key }) => savedEdits?.includes(key) ?? true);
   // money was taken meanwhile, or the kitchen has begun, and the order takes additions only
   const isPaid = isSurelyPaid || takesAdditionsOnly(order, currentTime());
-  const lost = [...(arrived?.unsaved ?? []), ...disputed, ...disputedText(missed)];
+  const lostBefore = arrived && (unkept.get(arrived.key) ?? arrived.unsaved);
+  const lost = [...(lostBefore ?? []), ...disputed, ...disputedText(missed)];
   const unsaved = [...lost, ...(isPaid ? unsavedOnPaid(order, items, edit) : [])];
   const isToCook = edit.sendToKitchen === true && !order.sentToKitchen;
   const isThere =
     !isToCook && haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
   if (isPaid && isThere) return end(unsaved);
-  if (unsaved.join() !== known.join()) keep({ unsaved });
+  if (unsaved.join() !== known.join()) note(unsaved);
   const basedOn = readTime(order.updatedAt);
   const request = { ...guestOf(order), ...edit, orderId, items, ...(basedOn && { basedOn }) };
   const mode = isPaid && ({ paidOrderEditMode: "add_only" } as const);
@@ -164,7 +174,7 @@ export async function sendEdit(
     // not every cloud notices by `basedOn` that the order was paid since it was read. By now the work is kept with these
     if (refusal === "locked" && !isPaid) return sendEdit({ ...work, unsaved }, keep, true);
     // whoever hears of the refusal hears what it has lost besides: only what others have changed too is not in its lines
-    if (refusal) keep({ unsaved: lost });
+    if (refusal) note(lost);
     throw refusal && !isFinal ? new RefusedError(messageOf(recordOf(error).cause)) : error;
   }
 }
