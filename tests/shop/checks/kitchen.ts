@@ -169,7 +169,8 @@ function toTicket(
       .map(({ quantity, name }) => `${takesBack ? "-" : ""}${quantity} ${name}`);
     return inWords(station, `#${displayNumber}`, dishes);
   };
-  const out = readTime(job.printedAt) ?? 0;
+  // a till that wakes late tells once more that it has begun with it, and takes away when it came out
+  const out = readTime(job.printedAt) ?? (job.cameOut ? Number.POSITIVE_INFINITY : 0);
   // one that somebody has left out was never claimed, and counts as read
   const beganAt = (other: StoredJob) => readTime(other.claimedAt) ?? (other.status === "done" ? 0 : out);
   const before = jobs
