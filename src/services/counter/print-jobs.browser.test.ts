@@ -82,11 +82,16 @@ test("where somebody has looked, the ticket is in doubt no more until it is trie
   await expect.element(waiting).not.toBeInTheDocument();
   await expect.element(doubt).not.toBeInTheDocument();
   const job = doc(branchCollection("printJobs"), "15");
-  await updateDoc(job, { claimId: "second", claimedAt: new Date() });
-  await expect.element(page.getByText("Order #15:")).toBeVisible();
-  await updateDoc(job, left);
+  const dismiss = page.getByRole("button", { name: "Dismiss" });
+  // this till was off when it began
+  await updateDoc(job, { claimId: "second", ...left });
   await expect.element(doubt).toBeVisible();
-  await page.getByRole("button", { name: "Dismiss" }).click();
+  await dismiss.click();
+  await updateDoc(job, { claimId: "third", claimedAt: new Date() });
+  await expect.element(page.getByText("Order #15:")).toBeVisible();
+  await updateDoc(job, { status: "error", error: "Proxy timeout" });
+  await expect.element(page.getByText("Order #15: grill has not printed its ticket.")).toBeVisible();
+  await dismiss.click();
 });
 
 test("a ticket that did not come out last night is not offered in the morning, when somebody would cook it", async () => {

@@ -122,7 +122,9 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     // it was tried again since, and the next doubt is another one. A window that prints nothing has no doubts of the same try
     const isNews = trouble.sentence !== undefined && !trouble.isInDoubt && !seen.has(trouble.claimId ?? "");
     if (isNews && seen.delete(trouble.jobId)) storeSeen();
-    if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.jobId))) return;
+    // this till may have been off while it was tried again
+    if (trouble.sentence === undefined || (trouble.isInDoubt && seen.has(trouble.claimId ?? trouble.jobId)))
+      return;
     if (!isForNobody(trouble)) add(trouble);
     else noteUnheard(trouble);
   });

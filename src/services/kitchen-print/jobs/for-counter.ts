@@ -202,10 +202,12 @@ function watchMissingTickets(tills: BranchTills, told: Told, printing: Consumer 
       if (ageOf(job, now) < MINUTE) return [];
       const sentence = ticketSentence(job, state, { printers: getKitchenPrinters(), now });
       const before = told.get(job.id);
+      const trouble = { ...troubleOf(job, sentence, printAgain), isInDoubt: state.kind === "mayBeOut" };
+      // of each try somebody has to look anew
+      const isSameTry = !trouble.isInDoubt || before?.claimId === trouble.claimId;
       // right after a start nobody knows yet what this counter prints
-      const isKnown = before?.sentence === sentence && !before.printAgain === !printAgain;
-      if (sentence === "" || isKnown) return [];
-      return [{ ...troubleOf(job, sentence, printAgain), isInDoubt: state.kind === "mayBeOut" }];
+      const isKnown = before?.sentence === sentence && !before.printAgain === !printAgain && isSameTry;
+      return sentence === "" || isKnown ? [] : [trouble];
     });
     // the last warning covers the others: it is one that somebody can do something about
     const canHelp = ({ printAgain }: TicketTrouble) => Number(printAgain !== undefined);
