@@ -3,7 +3,7 @@ import type { Transaction } from "firebase/firestore/lite";
 import { currentTime, wasClockMoved } from "../../base/clock";
 import { timedId } from "../../base/ids";
 import { messageOf, textOf } from "../../base/text";
-import { HOUR, SECOND } from "../../base/time";
+import { HOUR, readTime, SECOND } from "../../base/time";
 import { delay } from "../../base/wait";
 import { awaitAnswer, branchCollection } from "../../services/cloud/branch";
 import { NO_ANSWER } from "../../services/cloud/client";
@@ -30,8 +30,8 @@ import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/p
 import { beginOfKitchenDay, originsOf } from "../../services/kitchen-print/rules/to-cook";
 import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import type { OrderRow } from "../../services/orders/rules/order-row";
-import { isSplitSource } from "../../services/orders/rules/state";
+import { type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { isMergedSource, isSplitSource } from "../../services/orders/rules/state";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
 import {
@@ -197,23 +197,35 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   };
   const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
   /**
+   * Whether the order was split or merged since. Another page may know that, and ask for the same dishes by the bills that took
+   * its place. With a bill of an earlier day no page goes on.
+   */
+  const isReplacedSince = async (transaction: Transaction, order: OrderRow) => {
+    const read = async (id: string): Promise<OrderRow> =>
+      (await transaction.get(recordAt(`${branchCollection("orders").path}/${id}`))).data() ?? {};
+    const stored = await read(orderIdOf(order));
+    if (!isMergedSource(stored) || isMergedSource(order))
+      return isSplitSource(stored) && !isSplitSource(order);
+    const bill = await read(textOf(stored.mergedIntoOrderId));
+    return (readTime(bill.createdAt) ?? 0) >= begin;
+  };
+  /**
    * Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. Answers nothing
-   * when `order` was split meanwhile: another page may know that, and ask for the same dishes by its parts.
+   * when other bills have taken the place of `order` meanwhile.
    */
   const ask = async (
     tickets: readonly Ticket[],
     order?: OrderRow,
   ): Promise<KitchenPrintV2Printer[] | undefined> => {
-    const isSplitSince = async (transaction: Transaction) => {
-      if (!order || isSplitSource(order)) return false;
-      const place = recordAt(`${branchCollection("orders").path}/${order.id}`);
-      return isSplitSource((await transaction.get(place)).data() ?? {});
-    };
     const jobs = tickets.map((ticket): [string, ReturnType<typeof jobFor>] => [
       ticket.id,
       jobFor(ticket, { from: own.id, target: counterOf(ticket.printer)?.id }),
     ]);
-    const known = await queueJobs(new Map(jobs), PATIENCE, isSplitSince);
+    const known = await queueJobs(
+      new Map(jobs),
+      PATIENCE,
+      order && ((transaction) => isReplacedSince(transaction, order)),
+    );
     if (!known) return undefined;
     // the live news come later: an order that is split meanwhile would be cooked twice
     if (known.length === 0)
