@@ -16,6 +16,7 @@ import { deleteOrderGroup, getVoidOutbox, queueVoid } from "../voids";
 import { sendDiscount } from "./send-discount";
 import { getEditOutbox, queueEdit, sendEdit } from "./send-edit";
 import { createCancelAfterKitchenTicket } from "./tickets";
+import { onUnsavedParts } from "./unsaved-parts";
 import { payLater } from "./whole-order";
 import { getOrderRef } from "./writer";
 
@@ -286,4 +287,30 @@ test("a discount that comes late undoes none that another screen of the device h
   await other.sendDiscount({ ...discount, value: 10 }, give);
   for (const request of late) await give(request);
   expect(await read("discounted")).toMatchObject({ discountValue: 10 });
+});
+
+test("a device that is full tells at once what an order did not take, also after a lost answer", async () => {
+  const row = await order("full");
+  const edit = {
+    orderId: "full" as CloudOrderId,
+    startItems: row.items!,
+    editedReason: "",
+    editedSource: "",
+  };
+  const [ours, theirs] = [50, 10].map(
+    (discountValue) => ({ discountType: "percent", discountValue }) as const,
+  );
+  await sendEdit({ ...edit, items: row.items!, ...theirs });
+  const told: string[] = [];
+  onUnsavedParts(({ names, text }) => names.includes("full") && told.push(text));
+  queueEdit({ ...edit, items: [...row.items!, cake], ...ours, detailsBefore: detailsBefore(row, ours!) });
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("The storage is full.", "QuotaExceededError");
+  });
+  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", loseAnswer: true }] });
+  await getEditOutbox().flush();
+  await restaurant.setFaults({});
+  await getEditOutbox().flush();
+  full.mockRestore();
+  expect(told).toEqual(["Others have changed the order meanwhile. Not saved: discount."]);
 });

@@ -1,5 +1,6 @@
 import { currentTime } from "../../../base/clock";
 import { timedId } from "../../../base/ids";
+import { createSignal } from "../../../base/signal";
 import { keysWith, onStoreChange, readJson, remove } from "../../../base/store";
 import { isRecord, textOf } from "../../../base/text";
 import { writeForSure } from "../../outbox/headroom";
@@ -18,11 +19,15 @@ interface UnsavedParts {
   text: string;
 }
 
+/** What a full device cannot keep, this page has to tell at once. */
+const unstored = createSignal<UnsavedParts>();
+
 export function noteUnsavedParts(names: readonly (string | undefined)[], sentences: readonly string[]): void {
   if (sentences.length === 0) return;
   const key = `${PREFIX}${timedId("edit", currentTime())}`;
-  writeForSure(key, JSON.stringify({ names: names.filter(Boolean), text: sentences.join(" ") }));
-  noteChange(key);
+  const parts = { names: names.flatMap((name) => name || []), text: sentences.join(" ") };
+  if (writeForSure(key, JSON.stringify(parts)) === "stored") noteChange(key);
+  else unstored.emit(parts);
 }
 
 /** What an order did not take is handed to one counter of the device, which has to show it. */
@@ -40,5 +45,6 @@ export function onUnsavedParts(tell: (parts: UnsavedParts) => void): void {
     }
   };
   onStoreChange(PREFIX, look);
+  unstored.listen(tell);
   look();
 }
