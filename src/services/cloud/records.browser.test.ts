@@ -1,5 +1,5 @@
 import { doc, getDoc, setDoc } from "firebase/firestore";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { changeRecords, recordAt } from "./records";
 import { type SignedInForTest, signInForTest } from "./test-cloud";
 
@@ -11,10 +11,13 @@ beforeAll(async () => {
 test.each([
   ["changes", { count: 1 }],
   ["makes", undefined],
-])("who %s a document while somebody else does begins again with theirs", async (does, before) => {
+])("who %s a document while somebody else does begins again with theirs at once", async (does, before) => {
   const path = `branches/${own.branch}/views/${does}`;
   const document = doc(own.cloud.database, path);
   if (before) await setDoc(document, before);
+  // a pause would take minutes
+  vi.spyOn(Math, "random").mockReturnValue(1_000);
+  onTestFinished(() => void vi.restoreAllMocks());
   let tries = 0;
   await changeRecords(async (transaction) => {
     const read = await transaction.get(recordAt(path));

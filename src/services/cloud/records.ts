@@ -189,6 +189,8 @@ export function changeRecords<Answer>(
         return await once(work);
       } catch (error) {
         if (tries === TRIES || !mayPass(error)) return explain(error);
+        // an order is mostly paid in the moment in which its ticket is asked for: that is over by now
+        if (tries === 1 && wasOvertaken(error)) continue;
         await delay(200 * 2 ** tries * (0.5 + Math.random()));
       }
     }
@@ -198,14 +200,15 @@ export function changeRecords<Answer>(
 
 const TRIES = 5;
 
+/** Somebody else was faster. */
+const wasOvertaken = (error: unknown) =>
+  recordOf(error).code === "aborted" || /required base version/.test(messageOf(error));
+
 /**
  * Somebody else was faster, or the request was lost. The kit itself would also send again what the cloud never takes, such
  * as a document that is too large.
  */
-function mayPass(error: unknown): boolean {
-  const { code } = recordOf(error);
-  return code === "aborted" || code === "unknown" || /required base version/.test(messageOf(error));
-}
+const mayPass = (error: unknown) => wasOvertaken(error) || recordOf(error).code === "unknown";
 
 async function read(wanted: Query): Promise<CloudRecord[]> {
   const { docs } = await getDocs(wanted).catch(explain);
