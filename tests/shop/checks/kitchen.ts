@@ -178,11 +178,11 @@ function toTicket(
     .sort((one, other) => beganAt(one) - beganAt(other));
   // of a cancelled order somebody has left it out
   const isLeftOut = status === "done" && job.printedAt === undefined;
-  // what failed in the end was still in hand then
+  // the last ones were still in hand then, also those that failed in the end
   const inHand = before.map((other): StoredJob => ({ ...other, status: "printing" }));
-  const reads = [before, inHand].flatMap((others) =>
-    [...others, job].map((_, count) => {
-      const left = withoutTakenBack(job, others.slice(0, count), printers);
+  const reads = [...before, job].flatMap((_, count) =>
+    [...before.slice(0, count), job].map((_, over) => {
+      const left = withoutTakenBack(job, [...before.slice(0, over), ...inHand.slice(over, count)], printers);
       return left ? textOf(left) : "";
     }),
   );
