@@ -21,10 +21,11 @@ export async function checkReports({ shop, book, payouts }: Run): Promise<void> 
   const payments = book.flatMap((order) => (order.isGone ? [] : order.payments));
   const takenBy = (tender: string) => sumOf(payments.filter((payment) => payment.tender === tender));
   const drawers = takenBy("cash") - out.reduce((sum, { cents }) => sum + cents, 0);
-  // a cent more than an order costs counts as rounded, also when it grows later
+  // a cent more than an order costs counts as rounded, also when it grows or shrinks later
   const rounded = documents.filter(({ amountPaid = 0, total = 0, payments = [] }) => {
     const listed = payments.reduce((sum, { amountCents = 0 }) => sum + amountCents, 0);
-    return Math.max(listed, toCents(amountPaid)) - Math.min(toCents(amountPaid), toCents(total)) === 1;
+    const paid = toCents(amountPaid);
+    return listed - paid === 1 || Math.max(listed, paid) - Math.min(paid, toCents(total)) === 1;
   });
   const isRight = (said: number, taken: number) => said <= taken && taken <= said + rounded.length;
 
