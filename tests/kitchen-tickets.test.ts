@@ -47,14 +47,15 @@ test("a till that was loaded anew in an outage prints once the line is back, als
   for (let question = 0; question < 2; question++)
     await page.waitForEvent("requestfailed", (request) => /printJobs/.test(request.postData() ?? ""));
   await counter.route(/Listen\/channel/, () => {});
-  // the line is still bad: the first question about the printers gets lost
-  let lost = 0;
+  // the line is still bad: the first question about the printers gets lost, with what others ask in that moment
+  let lostAt = 0;
   await counter.route(/batchGet/, (route) => {
     const isForSettings = /\/settings\//.test(route.request().postData() ?? "");
-    if (!isForSettings || lost++ > 0) return route.continue();
+    if (isForSettings) lostAt ||= Date.now();
+    if (!isForSettings || Date.now() > lostAt + 500) return route.continue();
   });
   cloud.switches.set({});
-  await expect.poll(() => lost).toBe(1);
+  await expect.poll(() => lostAt).toBeGreaterThan(0);
   await askFor("Pie");
   await expect.poll(() => papers.length, { timeout: 45_000 }).toBe(2);
 });
