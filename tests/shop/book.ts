@@ -172,10 +172,12 @@ export function sumOf(payments: readonly TakenPayment[]): number {
 
 /**
  * The cloud refuses a void only when money was taken and the kitchen had begun, the order has become others, or money or dishes
- * were put on it at another till or since: somebody may save what he had begun before.
+ * were put on it at another till or since: somebody may save what he had begun before. Dishes that an edit took off in vain are
+ * more than the till showed, too.
  */
-export function mustBeVoid({ voided, dueAt = 0, payments, isSplit, sources, edits }: BookedOrder): boolean {
-  if (!voided || isSplit || sources) return false;
+export function mustBeVoid(order: BookedOrder): boolean {
+  const { voided, dueAt = 0, payments, isSplit, sources, edits } = order;
+  if (!voided || isSplit || sources || edits.some((_, place) => wasRefused(order, place))) return false;
   if (payments.length > 0 && dueAt - 30 * MINUTE <= voided.at) return false;
   return [...edits, ...payments].every(({ taken }) => taken.till === voided.till && taken.at <= voided.at);
 }
