@@ -86,7 +86,10 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   // after midnight only those of its tickets stay that are unsent
   if (order.isSplit && dayKey(order.taken.at) !== dayKey(shop.clock.now())) return;
   // the cloud alone has an order that was sent right before a power cut, and its payments may wait here
-  const isLost = wasForgotten(till, order.taken) && (till.openedFull || !isUnsent(order));
+  const isLost =
+    (wasForgotten(till, order.taken) && (till.openedFull || !isUnsent(order))) ||
+    // what another till had told of before the cut, only the cloud can tell again
+    (isInForgotten(till, order.taken.at) && !hasArrived(shop, till, order.taken.at) && !isUnsent(order));
   const isExpected =
     isOpen && !isLost && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
@@ -138,9 +141,10 @@ function isKnown({ clock }: Shop, till: Till, { at, till: other }: Deed, isUnsen
   return other === till || !wasForgotten(till, { at, till: other }) || (isUnsent && at < openedAt);
 }
 
-function wasForgotten({ device }: Till, { at, till }: Deed): boolean {
-  return till.device === device && device.forgotten.some(({ from, to }) => at >= from && at <= to);
-}
+const wasForgotten = (own: Till, { at, till }: Deed) => till.device === own.device && isInForgotten(own, at);
+
+const isInForgotten = ({ device }: Till, at: number) =>
+  device.forgotten.some(({ from, to }) => at >= from && at <= to);
 
 /** Whether the cloud, which has it since then, had the time to tell the till: after each write of its own it begins anew. */
 function hasArrived({ clock }: Shop, { device, openedAt, frozenUntil }: Till, since: number): boolean {
