@@ -226,7 +226,7 @@ export class Device {
 
   freeze(page: Page, ms: number): void {
     const now = this.options.clock.now();
-    // one that is frozen already never wakes sooner: what waits in it would come after later news
+    // one that is frozen already never wakes sooner
     page.frozenUntil = Math.max(page.frozenUntil, now + ms);
     for (const window of page.windows) window.freeze(page.frozenUntil - now);
     this.noteForgotten();

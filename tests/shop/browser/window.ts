@@ -53,11 +53,17 @@ export function openWindow(
     }
   };
   const always: Later = (ms, work) => clock.after(ms, () => isOpen && attempt(work));
+  /** What a frozen window has still to do, in its order, however often it is frozen anew. */
+  const held: (() => void)[] = [];
+  const restOf = () => Math.max(0, frozenUntil - clock.now());
+  const wake = () => {
+    if (restOf() === 0) attempt(held.shift()!);
+    if (held.length > 0) always(restOf(), wake);
+  };
   const later: Later = (ms, work) =>
     always(ms, () => {
-      const rest = frozenUntil - clock.now();
-      if (rest > 0) later(rest, work);
-      else attempt(work);
+      if (restOf() === 0 && held.length === 0) attempt(work);
+      else if (held.push(work) === 1) always(restOf(), wake);
     });
   const raise = (event: WindowEvent) => {
     for (const listener of [...(listeners.get(event.type) ?? [])]) attempt(() => listener(event));
