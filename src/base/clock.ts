@@ -18,7 +18,10 @@ let knownStart = startOfPage();
 const readSlowBy = () => Number(readText(SLOW_BY)) || 0;
 let slowBy = readSlowBy();
 onStoreChange(SLOW_BY, () => {
-  slowBy = readSlowBy();
+  const news = readSlowBy();
+  // a window that was frozen hears old words late: the clock may have been set since
+  if (news === slowBy) return;
+  slowBy = news;
   knownStart = startOfPage();
 });
 
