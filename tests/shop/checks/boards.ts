@@ -86,10 +86,8 @@ function checkOrder(shop: Shop, till: Till, { order, shown, doc, unsent }: Seen)
   // after midnight only those of its tickets stay that are unsent
   if (order.isSplit && dayKey(order.taken.at) !== dayKey(shop.clock.now())) return;
   // the cloud alone has an order that was sent right before a power cut, and its payments may wait here
-  const isLost =
-    (wasForgotten(till, order.taken) && (till.openedFull || !isUnsent(order))) ||
-    // what another till had told of before the cut, only the cloud can tell again
-    (isInForgotten(till, order.taken.at) && !hasArrived(shop, till, order.taken.at) && !isUnsent(order));
+  const isForgotten = wasForgotten(till, order.taken) && (till.openedFull || !isUnsent(order));
+  const isLost = isForgotten || isUntold(shop, till, order.taken);
   const isExpected =
     isOpen && !isLost && (isKnown(shop, till, order.taken, isUnsent(order)) || payments.length > 0);
   if (!isExpected && shown.length === 0) return;
@@ -141,17 +139,26 @@ function isKnown({ clock }: Shop, till: Till, { at, till: other }: Deed, isUnsen
   return other === till || !wasForgotten(till, { at, till: other }) || (isUnsent && at < openedAt);
 }
 
-const wasForgotten = (own: Till, { at, till }: Deed) => till.device === own.device && isInForgotten(own, at);
+function wasForgotten({ device }: Till, { at, till }: Deed): boolean {
+  return till.device === device && device.forgotten.some(({ from, to }) => at >= from && at <= to);
+}
 
-const isInForgotten = ({ device }: Till, at: number) =>
-  device.forgotten.some(({ from, to }) => at >= from && at <= to);
+/** The till may have heard of it just before a power cut. Only the cloud can tell it again, and has had no time to. */
+function isUntold(shop: Shop, till: Till, { at, till: other }: Deed): boolean {
+  const { device } = till;
+  const wasCut = device.forgotten.some(({ from, to }) => at <= to && from <= at + NEWS);
+  return other.device !== device && wasCut && !hasArrived(shop, till, at);
+}
 
-/** Whether the cloud, which has it since then, had the time to tell the till: after each write of its own it begins anew. */
+/** So long the cloud's news take at most: after each write of its own a till's query begins anew. */
+const NEWS = 120 * SECOND;
+
+/** Whether the cloud, which has it since then, had the time to tell the till. */
 function hasArrived({ clock }: Shop, { device, openedAt, frozenUntil }: Till, since: number): boolean {
   const now = clock.now();
   // a till looks once a minute whether a new day has begun
-  const midnight = startOfDay(now) + 120 * SECOND;
-  return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + 120 * SECOND, midnight);
+  const midnight = startOfDay(now) + NEWS;
+  return now > Math.max(Math.max(since, device.onlineSince, openedAt, frozenUntil) + NEWS, midnight);
 }
 
 /** When the cloud was first seen to have it. */
