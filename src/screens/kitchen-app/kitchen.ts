@@ -177,7 +177,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       do {
         next = firstOfEach(left);
         const known = await ask(next, order);
-        // the news of its parts are on their way
+        // the news of the bills that took its place are on their way
         if (!known) return;
         // another page was quicker, or the first tickets of an order that was put off are days old
         if (known.length > 0 && (await isOvertaken())) return;
