@@ -11,7 +11,8 @@ test("a window that was frozen while its fast clock was put right takes no order
   noteClockSlowBy(-3 * DAY);
   const before = currentTime();
   vi.setSystemTime(Date.now() - 3 * DAY);
-  // another window had stored the same before
+  // another window had found the same before
+  localStorage.setItem("clockSlowBy", String(200 - 3 * DAY));
   dispatchEvent(new StorageEvent("storage", { key: "clockSlowBy", storageArea: localStorage }));
   expect(currentTime()).toBe(before);
 });

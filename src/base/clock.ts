@@ -19,8 +19,8 @@ const readSlowBy = () => Number(readText(SLOW_BY)) || 0;
 let slowBy = readSlowBy();
 onStoreChange(SLOW_BY, () => {
   const news = readSlowBy();
-  // a window that was frozen hears old words late: the clock may have been set since
-  if (news === slowBy) return;
+  // a window that was frozen hears old words late, which say the same to some milliseconds: the clock may have been set since
+  if (Math.abs(news - slowBy) < SMALLEST) return;
   slowBy = news;
   knownStart = startOfPage();
 });
