@@ -2,21 +2,15 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { HOUR, MINUTE } from "../../base/time";
 import { askBranchSettings, entries, saveBranchSettings } from "../cloud/branch-settings";
-import { signInForTest } from "../cloud/test-cloud";
+import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { followStock, isOutOfStock, saveStock } from "./out-of-stock";
 
-const line = vi.hoisted(() => ({ isCut: false }));
-vi.mock(import("../platform/online"), async (load) => ({ ...(await load()), isOnline: () => !line.isCut }));
-vi.mock(import("../cloud/branch-settings"), async (load) => ({
-  ...(await load()),
-  followBranchSettings: () => () => {},
-}));
-
+let own: SignedInForTest;
 let branch = "";
 beforeAll(async () => {
-  const restaurant = await signInForTest();
-  branch = restaurant.branch;
-  Object.assign(localStorage, { restaurantUid: restaurant.uid, restaurantBranch: branch });
+  own = await signInForTest();
+  branch = own.branch;
+  Object.assign(localStorage, { restaurantUid: own.uid, restaurantBranch: branch });
 });
 const isOut = (title: string) => isOutOfStock({ kind: "item", id: title, title, prep: "" });
 
@@ -35,13 +29,13 @@ test("a till that has slept through the end of a mark sells the dish a minute af
 });
 
 test("what was marked in an outage holds here at once, and undoes no newer mark of another till later", async () => {
-  line.isCut = true;
+  await own.setFaults({ connection: "closed" });
   const mark = (label: string) => saveStock([{ kind: "item", id: label, label, duration: "lifetime" }]);
   expect(await Promise.all([mark("Tea"), mark("Cake")])).toEqual(["later", "later"]);
   expect([isOut("Tea"), isOut("Cake")]).toEqual([true, true]);
+  await own.setFaults({});
   const newer = { label: "Tea", active: true, duration: "1h", untilMs: Date.now() + HOUR };
   await saveBranchSettings(branch, { outOfStockByItem: entries({ tea: newer }) });
-  line.isCut = false;
   dispatchEvent(new Event("online"));
   await expect.element(page.getByText("Tea stays out of stock")).toBeVisible();
   const inCloud = () => askBranchSettings(branch).then(({ outOfStockByItem }) => outOfStockByItem);

@@ -7,10 +7,6 @@ import { hasOwnReader } from "./android";
 import { clearTheWay, endCharge, takeUpCharges } from "./run";
 import { cards, chargeFor, standInForCards, until } from "./test-cards";
 
-vi.mock("../../platform/settings", () => ({
-  readSettings: () => ({ cardFunctions: "https://cards.test/{function}" }),
-}));
-
 standInForCards();
 
 let orders = 0;

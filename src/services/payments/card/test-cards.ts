@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, vi } from "vitest";
 import { SECOND } from "../../../base/time";
 import { notedAt } from "../../outbox/journal";
+import { readSettings } from "../../platform/settings";
 import type { Run } from "./reader";
 import { startCharge } from "./run";
 
@@ -29,7 +30,9 @@ const ANSWERS: Record<string, (sent: string) => object> = {
 
 /** Each test of a file begins with a new device and no charge, and time passes only by `until`. */
 export function standInForCards(): void {
+  const { fetch } = window;
   beforeAll(async () => {
+    readSettings().cardFunctions = "https://cards.test/{function}";
     // a storage that opens takes real time
     await notedAt("");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
@@ -38,9 +41,12 @@ export function standInForCards(): void {
     localStorage.clear();
     Object.assign(localStorage, { restaurantUid: "ann", restaurantBranch: "MAIN" });
     Object.assign(cards, NEW);
-    vi.stubGlobal("fetch", async (address: URL, { body }: { body: string }) => {
-      const name = address.pathname.slice(1);
-      const answer = name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!(body);
+    vi.stubGlobal("fetch", async (address: string | URL, request: RequestInit) => {
+      const { host, pathname } = new URL(address);
+      if (host !== "cards.test") return fetch(address, request);
+      const name = pathname.slice(1);
+      const answer =
+        name === cards.outOfOrder ? { ok: false, error: "BUSY" } : ANSWERS[name]!(`${request.body}`);
       if (cards.isAnswerLost) throw new TypeError("Failed to fetch");
       return Response.json(answer);
     });
