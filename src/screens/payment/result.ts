@@ -28,6 +28,11 @@ layer.id = "payOverlay";
 layer.className = "pay-overlay";
 layer.hidden = true;
 
+let isChangeShown = false;
+
+/** Whether somebody may be counting a guest's change by what is on the screen. */
+export const isCashShown = (): boolean => isChangeShown;
+
 /** Without the sign, and without cents that are none: it is read out to the guest. */
 const shortMoney = (cents: Cents) => moneyText(cents).replace("$", "").replace(/\.00$/, "");
 
@@ -67,7 +72,11 @@ export function showResult(result: Result): void {
         <button id="payDialogOk" class="pay-main" type="button" @click=${end()}>${stays ? "Continue" : "Done"}</button>
       </footer>
     </section>`,
+    () => {
+      isChangeShown = false;
+    },
   );
+  isChangeShown = !card;
 }
 
 /** Nothing can be tapped until it is known whether the money counts. */

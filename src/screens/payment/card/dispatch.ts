@@ -49,7 +49,7 @@ import { nextTender } from "../../../services/payments/rules/tender";
 import { describePayment } from "../../../services/payments/take-payment";
 import { isLocalServiceOn } from "../../../services/platform/device-mode";
 import { showToast } from "../../../ui/overlays/toast";
-import { hideResult, showDialog, showResult } from "../result";
+import { hideResult, isCashShown, showDialog, showResult } from "../result";
 import { change, type Figures, figuresOf, findOrder, getOrder, getPayment, refuse, say } from "../state";
 import { countTap } from "../taps";
 import { exceededBalance, flushEdits, payBalance } from "./balance";
@@ -349,7 +349,7 @@ export function showChargeAgain(): void {
 }
 
 function draw(run: Run, state: string, before: string | undefined): void {
-  if (isAsking && state !== "charged") return;
+  if ((isAsking || isCashShown()) && state !== "charged") return;
   if (before === "prompt" || before === "unclear") hideResult();
   if (state === "prompt") askForCard(run);
   else if (state === "unclear") showUnclear(run);
@@ -365,8 +365,10 @@ function showNone(run: Run): void {
   const { ending } = run.attempt.charge;
   change({ method: undefined, message: undefined });
   const order = getOrder();
+  // it was paid in another way
+  if (!order || moneyOf(order).due === 0) return;
   // a tap on Cash stops it, too
-  if (ending === "stop" && order && moneyOf(order).due > 0 && asksTooMuch(run, order)) {
+  if (ending === "stop" && asksTooMuch(run, order)) {
     say("Another counter has changed what is due, so the card was not charged. Tap Card again.");
   }
   if (ending === "stop" || ending === "found") return;
