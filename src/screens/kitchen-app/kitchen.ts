@@ -30,7 +30,7 @@ import type { KitchenPrintV2Printer } from "../../services/kitchen-print/rules/p
 import { beginOfKitchenDay, originsOf } from "../../services/kitchen-print/rules/to-cook";
 import { whoPrints } from "../../services/kitchen-print/rules/who-prints";
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
-import { type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
+import { getOrderScheduledMs, type OrderRow, orderIdOf } from "../../services/orders/rules/order-row";
 import { isMergedSource, isSplitSource } from "../../services/orders/rules/state";
 import { withSoundLists } from "../../services/orders/rules/today/sound-lists";
 import { scheduledOrders } from "../../services/orders/today-sync";
@@ -159,7 +159,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     draw(kitchen);
   };
   /** Asks for what the stations lack of one order, until another page proves quicker. What goes wrong is noted in `found`. */
-  const askFor = async ({ order, tickets }: WantedOrder, found: Found) => {
+  const askFor = async ({ order, tickets, isLate }: WantedOrder, found: Found) => {
     // the next look is for what has changed meanwhile, too
     const isWanted = () => !found.isSilent && kitchen.orders?.includes(order);
     const isOvertaken = async () => {
@@ -176,7 +176,8 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
       if (isBill(order) && (await isOvertaken())) return;
       do {
         next = firstOfEach(left);
-        const known = await ask(next, order);
+        // only of a late order another page may know more. Any other is paid in this moment, which would hold its tickets up
+        const known = await ask(next, isLate ? order : undefined);
         // the news of the bills that took its place are on their way
         if (!known) return;
         // another page was quicker, or the first tickets of an order that was put off are days old
@@ -198,7 +199,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
   const counterOf = (printer: KitchenPrintV2Printer) => whoPrints(printer, counters).counter;
   /**
    * Whether the order was split or merged since. Another page may know that, and ask for the same dishes by the bills that took
-   * its place. With a bill of an earlier day no page goes on.
+   * its place. With a bill of an earlier day no page goes on, unless it is due today.
    */
   const isReplacedSince = async (transaction: Transaction, order: OrderRow) => {
     const read = async (id: string): Promise<OrderRow> =>
@@ -207,7 +208,7 @@ export async function startKitchen(branch: string, draw: (kitchen: Kitchen) => v
     if (!isMergedSource(stored) || isMergedSource(order))
       return isSplitSource(stored) && !isSplitSource(order);
     const bill = await read(textOf(stored.mergedIntoOrderId));
-    return (readTime(bill.createdAt) ?? 0) >= begin;
+    return Math.max(readTime(bill.createdAt) ?? 0, getOrderScheduledMs(bill)) >= begin;
   };
   /**
    * Asks for all of them, or for none. Answers which printers had been asked for theirs before; then it is none. Answers nothing

@@ -1,6 +1,6 @@
 import { doc, getDocs, setDoc, Timestamp } from "firebase/firestore";
 import { expect, test, vi } from "vitest";
-import { DAY } from "../../base/time";
+import { DAY, MINUTE } from "../../base/time";
 import { branchCollection } from "../../services/cloud/branch";
 import { signInForTest } from "../../services/cloud/test-cloud";
 import { startKitchen } from "./kitchen";
@@ -14,8 +14,9 @@ test("an order that is split or merged while its ticket is asked for is cooked b
     kitchenPrintV2Printers: [{ id: "kitchen", name: "Kitchen", isMain: true, groupIds: ["__all__"] }],
   });
   const items = [{ lineId: "beer", name: "Beer", quantity: 1 }];
-  const order = { createdAt: Timestamp.now(), isVisibleToKitchen: true, items };
-  const yesterday = Timestamp.fromMillis(Date.now() - DAY);
+  const ago = (time: number) => Timestamp.fromMillis(Date.now() - time);
+  // the kitchen's pages hear of it only after an outage
+  const order = { createdAt: ago(MINUTE), isVisibleToKitchen: true, items };
   const merge = (id: string, bill: string, more: object = {}) =>
     put("orders", bill, { ...order, ...more, mergedFrom: [id] }).then(() =>
       markOrder(id, { isMergedSource: true, mergedIntoOrderId: bill }),
@@ -27,7 +28,8 @@ test("an order that is split or merged while its ticket is asked for is cooked b
       ),
     merged: () => merge("merged", "bill"),
     // the kitchen has done with such a bill
-    late: () => merge("late", "old bill", { createdAt: yesterday }),
+    late: () => merge("late", "old bill", { createdAt: ago(DAY) }),
+    lunch: () => merge("lunch", "due bill", { createdAt: ago(DAY), scheduledFor: Timestamp.now() }),
   };
   for (const id of Object.keys(changes)) await put("orders", id, order);
   const { fetch } = window;
@@ -44,6 +46,6 @@ test("an order that is split or merged while its ticket is asked for is cooked b
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
   await expect
     .poll(asked, { timeout: 10_000 })
-    .toEqual(["bill_kitchen_1", "late_kitchen_1", "part_kitchen_1"]);
+    .toEqual(["bill_kitchen_1", "due bill_kitchen_1", "late_kitchen_1", "part_kitchen_1"]);
   vi.unstubAllGlobals();
 });
