@@ -98,7 +98,7 @@ test("a new restaurant's first day, and its second start without the Internet", 
 
   // the device's first try is still on its way, and would undo what follows: once the till has told of itself, it has arrived
   await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
-  await expect.poll(() => devicesOf(second)[0]?.fields.runtimeLastSeenAt).toBeDefined();
+  await expect.poll(() => devicesOf(second)[0]?.fields.runtimePagePath).toBeDefined();
   // a page that goes on would book its orders on the retired device
   await cloud.database.transaction((transaction) => transaction.merge(made!.path, { active: false }));
   await page.reload();

@@ -76,7 +76,9 @@ export async function hasUnsentWrites(): Promise<boolean> {
 
 /** Each device says now and then that it is on. Nobody misses that, and a signed-out one would wait with it for good. */
 function isSignOfLife({ mutations }: { mutations?: object[] }): boolean {
-  return mutations?.length === 1 && JSON.stringify(mutations).includes('"runtimeLastSeenAt"');
+  const change = JSON.stringify(mutations);
+  // a new device says so, too
+  return mutations?.length === 1 && change.includes('"runtimeLastSeenAt"') && !change.includes('"createdAt"');
 }
 
 /** Answers nothing where there is none. */

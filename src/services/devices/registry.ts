@@ -129,7 +129,12 @@ export async function createDevice({ deviceId, type, ...details }: NewDevice): P
       Object.entries(optional).flatMap(([field, value]) => (textOf(value) ? [[field, textOf(value)]] : [])),
     ),
   };
-  const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
+  const times = {
+    createdAt: serverTimestamp(),
+    updatedAt: serverTimestamp(),
+    // somebody works there: the next computer that is set up must not take it for one that is free
+    ...(chosenBy && { runtimeLastSeenAt: serverTimestamp() }),
+  };
   await setDoc(deviceRef(branchCode, deviceId), { ...device, ...times }, { merge: true });
   return { ...device, id: deviceId };
 }

@@ -3,9 +3,9 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { type SignedInForTest, signInForTest } from "../cloud/test-cloud";
 import { getDeviceSecret, getStoredDeviceId } from "./binding";
 import { checkDeviceSetup } from "./check";
-import { isSilentDevice } from "./heartbeat";
+import { isDeviceAtWork, isSilentDevice } from "./heartbeat";
 import { getBranchDevicesForPicker } from "./registry";
-import { selectDeviceForSetup } from "./setup";
+import { createDeviceForSetup, selectDeviceForSetup } from "./setup";
 
 let own: SignedInForTest;
 
@@ -57,6 +57,12 @@ test("a device that was logged out is on again once it is chosen, and a new comp
   expect(await choose()).toEqual({ isOff: false, canPrint: false });
   await updateDoc(device, { printServiceAnsweredAt: serverTimestamp() });
   expect(await choose(), "the same computer, after each login").toEqual({ isOff: false, canPrint: true });
+});
+
+test("a counter that was made a moment ago is in use, as whoever sets up the next one has to see", async () => {
+  await createDeviceForSetup({ type: "register", name: "First", branchCode: own.branch });
+  const first = (await getBranchDevicesForPicker()).find(({ name }) => name === "First")!;
+  expect(isDeviceAtWork(first, Date.now())).toBe(true);
 });
 
 test("a device that is gone, retired or kept from the account is set up anew, not one that could not be asked for", async () => {
