@@ -4,6 +4,7 @@ import {
   keysWith,
   onStoreChange,
   readJson,
+  readText,
   remove,
   updateJson,
   writeJson,
@@ -152,7 +153,9 @@ function takeOver(deviceId: string): void {
     const own = key.replace(NO_DEVICE, `:${deviceId}`);
     const [early, known] = [key, own].map((name) => readJson(name, asRecord));
     remove(key);
-    writeJson(own, key.endsWith(GRANTS) ? { ...known, ...early } : (known ?? early));
+    if (key.endsWith(GRANTS)) writeJson(own, { ...known, ...early });
+    // a device that has grants and no binding has lost that: its PIN counts no more. The early grants come after this
+    else if (!known && readText(own + GRANTS) === undefined) writeJson(own, early);
   }
 }
 

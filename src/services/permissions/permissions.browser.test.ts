@@ -134,8 +134,14 @@ test("what a register knew of PINs before it was a device opens there offline, a
   forgetDevicePins();
   clearDeviceId();
   expect(await gate("void")).toBe("Boss");
+  const early = Object.entries({ ...localStorage }).find(([key]) => key.endsWith("unknown_device"))!;
   for (const id of ["own", "next"]) become(id);
   isOffline = true;
+  expect(await gate("void")).toBe(refused);
+  // older versions left it there, and he has left the restaurant since
+  become("own");
+  await forgetPin(listKeptPins()[0]!.employee.id);
+  localStorage.setItem(...early);
   expect(await gate("void")).toBe(refused);
   clearDeviceId();
 });
