@@ -5,6 +5,7 @@ import { branchCollection } from "../../cloud/branch";
 import { callCloud } from "../../cloud/functions";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { failureOf } from "../../outbox/failure";
+import { hurry, QUEUES } from "../../outbox/tasks";
 import { detailsBefore } from "../rules/edits/details";
 import { readLines } from "../rules/items/line";
 import { collectItemsFromTicket } from "../rules/items/order-items";
@@ -289,10 +290,16 @@ test("a discount that comes late undoes none that another screen of the device h
   expect(await read("discounted")).toMatchObject({ discountValue: 10 });
 });
 
-test("a device that is full tells at once what an order did not take, also after a lost answer", async () => {
-  const row = await order("full");
+const told: string[] = [];
+onUnsavedParts(({ names, text }) => told.push(`${names}: ${text}`));
+
+test.each([
+  ["full", false],
+  ["full at first", true],
+])("a device that is %s tells what an order did not take, also after a lost answer", async (id, hasRoom) => {
+  const row = await order(id);
   const edit = {
-    orderId: "full" as CloudOrderId,
+    orderId: id as CloudOrderId,
     startItems: row.items!,
     editedReason: "",
     editedSource: "",
@@ -301,16 +308,21 @@ test("a device that is full tells at once what an order did not take, also after
     (discountValue) => ({ discountType: "percent", discountValue }) as const,
   );
   await sendEdit({ ...edit, items: row.items!, ...theirs });
-  const told: string[] = [];
-  onUnsavedParts(({ names, text }) => names.includes("full") && told.push(text));
   queueEdit({ ...edit, items: [...row.items!, cake], ...ours, detailsBefore: detailsBefore(row, ours!) });
   const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("The storage is full.", "QuotaExceededError");
   });
-  await restaurant.setFaults({ calls: [{ name: "updateOrderItemsInline", loseAnswer: true }] });
+  const name = "updateOrderItemsInline";
+  await restaurant.setFaults({ calls: [{ name, refuse: "Busy", code: "unavailable" }] });
   await getEditOutbox().flush();
+  if (hasRoom) full.mockRestore();
+  await restaurant.setFaults({ calls: [{ name, loseAnswer: true }] });
+  await getEditOutbox().flush();
+  expect(JSON.stringify(localStorage).includes("Not saved"), "for the next start").toBe(hasRoom);
   await restaurant.setFaults({});
+  hurry(QUEUES.orderEdits);
   await getEditOutbox().flush();
   full.mockRestore();
-  expect(told).toEqual(["Others have changed the order meanwhile. Not saved: discount."]);
+  const own = told.filter((text) => text.startsWith(`${id}:`));
+  expect(own).toEqual([`${id}: Others have changed the order meanwhile. Not saved: discount.`]);
 });

@@ -158,7 +158,7 @@ export async function sendEdit(
   const isThere =
     !isToCook && haveSameLines(items, order.items ?? []) && unsavedDetails(edit, order).length === 0;
   if (isPaid && isThere) return end(unsaved);
-  if (unsaved.join() !== known.join()) note(unsaved);
+  if (unsaved.join() !== kept.join() || unkept.has(editKey)) note(unsaved);
   const basedOn = readTime(order.updatedAt);
   const request = { ...guestOf(order), ...edit, orderId, items, ...(basedOn && { basedOn }) };
   const mode = isPaid && ({ paidOrderEditMode: "add_only" } as const);
