@@ -184,6 +184,15 @@ test("once there is paper again, nothing is printed for an order that was cancel
   expect(document.querySelector(".warning-banner"), "somebody has looked").toBeNull();
   const seen = () => Object.entries(localStorage).find(([key]) => key.includes("ticketsSeenTo"))![1];
   expect(seen()).toContain('"8"');
+  const printAgain = async () => void printed.push("8");
+  ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", claimId: "next try", printAgain });
+  await expect.poll(again).not.toBeNull();
+  again()!.click();
+  expect(printed.slice(4)).toEqual(["9", "8"]);
+  // its answer got lost
+  ticketTroubles.emit({ ...doubtful, jobId: "8", order: "8", orderId: "8" });
+  await expect.element(page.getByText("Order #8: Look")).toBeVisible();
+  await page.getByRole("button", { name: "Dismiss" }).click();
   ticketTroubles.emit({ jobId: "8", order: "8", sentence: "Out of paper." });
   expect(seen(), "the next start tells of a new doubt").not.toContain('"8"');
   ticketTroubles.emit({ jobId: "8" });

@@ -100,6 +100,8 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
     for (const { order } of all.map(([, ticket]) => ticket).filter(isOld))
       showPanelFriendlyMessage(`Order #${order} is of last night: its ticket is not printed.`);
     const tickets = all.filter(([, ticket]) => !isOld(ticket));
+    // whoever taps has looked anew, and the next doubt is another one
+    if (tickets.filter(([jobId]) => seen.delete(jobId)).length > 0) storeSeen();
     // those of other counters are still missing
     show(key, new Map(all.filter(([, ticket]) => !ticket.printAgain || isOld(ticket))));
     endOld();
