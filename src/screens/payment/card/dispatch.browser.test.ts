@@ -64,9 +64,10 @@ test("the line drops as a card is approved: only its own guest, or one of his bi
 });
 
 test.each([
-  ["here", true],
-  ["at another till", false],
-])("a card was asked for, the line drops, and its guest pays cash %s", async (_, isHere) => {
+  ["here", true, false],
+  ["at another till", false, false],
+  ["here, although his card has paid", true, true],
+])("a card was asked for, the line drops, and its guest pays cash %s", async (_, isHere, isPaid) => {
   const run = chargeFor("loc_3");
   await until(() => cards.isAtReader);
   cards.isAnswerLost = true;
@@ -85,8 +86,11 @@ test.each([
   }
   const details = { amountReceived: 10 };
   order = { ...order, ...payOrder(order, { tender: "cash", details, at: Date.now() }) };
-  cards.isAnswerLost = false;
+  Object.assign(cards, { isPaid, isAnswerLost: false });
   await until(() => run.attempt.charge.end);
-  expect(document.getElementById("payDialogList")?.checkVisibility() ?? false, "his change").toBe(isHere);
+  const shownChange = document.querySelector(".pay-change");
+  expect(shownChange?.checkVisibility() ?? false, "his change").toBe(isHere);
+  expect(page.getByText("the card was charged $10.00, too").query() !== null).toBe(isPaid);
   expect(getPayment()?.message?.text ?? "").not.toContain("cancelled");
+  button("Done")?.click();
 });

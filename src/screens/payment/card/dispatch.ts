@@ -349,7 +349,13 @@ export function showChargeAgain(): void {
 }
 
 function draw(run: Run, state: string, before: string | undefined): void {
-  if ((isAsking || isCashShown()) && state !== "charged") return;
+  if (isCashShown()) {
+    const { charge, displayNumber, amountCents } = run.attempt;
+    const text = `Order #${displayNumber}: the card was charged ${moneyText(amountCents)}, too.`;
+    if (charge.end === "charged") showToast(text, "error", { ttlMs: -1 });
+    return;
+  }
+  if (isAsking && state !== "charged") return;
   if (before === "prompt" || before === "unclear") hideResult();
   if (state === "prompt") askForCard(run);
   else if (state === "unclear") showUnclear(run);
