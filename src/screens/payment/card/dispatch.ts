@@ -350,9 +350,10 @@ export function showChargeAgain(): void {
 
 function draw(run: Run, state: string, before: string | undefined): void {
   if (isCashShown()) {
+    // the board calls the order overpaid, but this guest is still here
     const { charge, displayNumber, amountCents } = run.attempt;
     const text = `Order #${displayNumber}: the card was charged ${moneyText(amountCents)}, too.`;
-    if (charge.end === "charged") showToast(text, "error", { ttlMs: -1 });
+    if (charge.end === "charged") showToast(text, "error", { ttlMs: 10 * SECOND });
     return;
   }
   if (isAsking && state !== "charged") return;
