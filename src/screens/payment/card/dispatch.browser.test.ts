@@ -36,7 +36,11 @@ test.each([
   await until(() => cards.isAtReader);
   parent.dispatchEvent(new Event("ps:v2:today-store"));
   // it is asked again only once the first answer has ended nothing
-  await until(() => questions().length > 1 || !cards.isAtReader);
+  await until(async () => {
+    // the guest's two minutes stand still while the cloud thinks
+    await Promise.allSettled(sent.mock.results.map(({ value }) => value));
+    return questions().length > 1 || !cards.isAtReader;
+  });
   cards.isPaid = cards.isAtReader;
   await until(() => run.attempt.charge.end);
   expect([run.attempt.charge.end, listTasks(QUEUES.payments).length]).toEqual([end, payments]);
