@@ -96,15 +96,16 @@ export async function keepOnDevice(entry: string, key: PermissionKey, known: Kno
   const [forGrant, forBinding] = await Promise.all([hashAnew(entry), hashAnew(entry)]);
   const expiresAt = Date.now() + PIN_GRANT_TTL_MS;
   const isForGood = isBindable(entry) && known.employee.id !== DEPLOYMENT_ID;
-  await updateJson(grantsKey, readGrants, (grants) => ({
-    ...grants,
-    [key]: { ...forGrant, ...known, expiresAt },
-  }));
+  // first: a device that gets its id in between would take it for one that it has lost
   await updateJson(bindingKey, readBinding, (binding) => {
     if (!binding) return isForGood ? { ...forBinding, ...known, verifiedKeys: [key] } : undefined;
     if (!isBoundPin || binding.verifiedKeys.includes(key)) return binding;
     return { ...binding, verifiedKeys: [...binding.verifiedKeys, key] };
   });
+  await updateJson(grantsKey, readGrants, (grants) => ({
+    ...grants,
+    [key]: { ...forGrant, ...known, expiresAt },
+  }));
 }
 
 /** Of employees, for whom the cloud has a record. */
