@@ -13,6 +13,7 @@ import { showToast } from "../../../ui/overlays/toast";
 import { wasDevice } from "../../devices/binding";
 import { isDeviceAtWork } from "../../devices/heartbeat";
 import { findMissingPages, NOT_INSTALLED } from "../../devices/pages";
+import { getPanelDeviceId } from "../../devices/panel-id";
 import type { DeviceRecord } from "../../devices/registry";
 import {
   deviceTypeInList,
@@ -272,7 +273,9 @@ export function deviceSetupView(on: Exits & { bound: () => Promise<void> }, redr
 
 /** As far as the cloud knows: its browser's data may have been deleted a minute ago. */
 function worksElsewhere(device: DeviceRecord): boolean {
-  return isDeviceAtWork(device, currentTime()) && !wasDevice(device.id);
+  // one that this browser has made, and not taken yet, is its own, too
+  const isOwn = wasDevice(device.id) || device.chosenBy === getPanelDeviceId();
+  return isDeviceAtWork(device, currentTime()) && !isOwn;
 }
 
 /** In another branch, or on the page of another kind of device, it could not send what it has taken here. */
