@@ -101,7 +101,7 @@ export function startPrintJobs(branch: string, inWordsFor = (sentence: string) =
       showPanelFriendlyMessage(`Order #${order} is of last night: its ticket is not printed.`);
     const tickets = all.filter(([, ticket]) => !isOld(ticket));
     // whoever taps has looked anew, and the next doubt is another one
-    if (tickets.filter(([jobId]) => seen.delete(jobId)).length > 0) storeSeen();
+    for (const [jobId] of tickets) if (seen.delete(jobId)) storeSeen();
     // those of other counters are still missing
     show(key, new Map(all.filter(([, ticket]) => !ticket.printAgain || isOld(ticket))));
     endOld();
