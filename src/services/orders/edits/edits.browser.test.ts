@@ -212,7 +212,9 @@ test.each([
   await getEditOutbox().flush();
   queueVoid({ order: row, seen: { ...row, items: edit.items } });
   await getVoidOutbox().flush();
-  await expect.poll(() => read(id), { timeout: 5_000 }).toMatchObject({ noshow: true });
+  // else the next try comes when its pause is over, which is a matter of chance
+  hurry(QUEUES.orderEdits);
+  await expect.poll(() => read(id)).toMatchObject({ noshow: true });
   expect((await read(id)).items).toHaveLength(dishes);
 });
 
