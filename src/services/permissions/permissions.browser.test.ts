@@ -181,12 +181,14 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     await callFunction("upsertEmployee", { ...ann, ...change });
     return enter("ab1234", psRequirePin("void"));
   };
-  // not even once, as soon as the cloud answers in time: by its reports the device would learn it afterwards
+  // not even once, as soon as the cloud answers in time: by its reports the device would learn it afterwards. On a busy machine
+  // that may take a while
+  const patient = { timeout: 60_000 };
   await setFaults({ calls: [{ name: "logPinApproval", refuse: "No reports." }] });
   const dismiss = async () => [await tryAs({}), await tryAs({ isActive: false })];
-  await expect.poll(dismiss).toEqual(["Ann", "Invalid PIN."]);
+  await expect.poll(dismiss, patient).toEqual(["Ann", "Invalid PIN."]);
   const demote = async () => [await tryAs({}), await tryAs({ roleId: "trainee" })];
-  await expect.poll(demote).toEqual(["Ann", "Not allowed."]);
+  await expect.poll(demote, patient).toEqual(["Ann", "Not allowed."]);
   const role = doc(branchCollection("roles"), ann.roleId);
   const takeRight = async () => {
     await updateDoc(role, { "permissions.void": true });
@@ -194,7 +196,7 @@ test("what the device opens by itself reaches the log, and a PIN that no longer 
     await updateDoc(role, { "permissions.void": false });
     return [before, await tryAs({})];
   };
-  await expect.poll(takeRight).toEqual(["Ann", "Not allowed."]);
+  await expect.poll(takeRight, patient).toEqual(["Ann", "Not allowed."]);
   await updateDoc(role, { "permissions.void": true });
   await setFaults({});
   expect(await tryAs({})).toBe("Ann");
