@@ -112,18 +112,20 @@ export function keepQuickMenu(place: Place, records: Records): Promise<boolean> 
 /** For who has shown what the cloud has refused. */
 export async function readQuickMenuAnew(place: Place): Promise<void> {
   const key = m2QuickCacheKey(place);
-  const copy = readQuickCopy(key);
-  if (copy) holdQuickCopy(key, { ...copy, version: "" });
-  await storeInTurn(key);
+  // only in its turn: another window may just be storing the cloud's version with the refused change over it
+  await storeInTurn(key, { version: "" });
   await refreshM2QuickMenuFromFirestore(place);
 }
 
 /** After whatever is being stored or read. By then it may be a newer one. */
-async function storeInTurn(key: string): Promise<void> {
+async function storeInTurn(key: string, fields?: Partial<BrainQuickMenu>): Promise<void> {
   await withLock(key, async () => {
     await takeStored(key);
-    const copy = readQuickCopy(key);
-    if (copy) await storeQuickCopy(key, copy);
+    const newest = readQuickCopy(key);
+    if (!newest) return;
+    const copy = fields ? { ...newest, ...fields } : newest;
+    holdQuickCopy(key, copy);
+    await storeQuickCopy(key, copy);
   });
 }
 

@@ -2,12 +2,16 @@ import { FirebaseError } from "firebase/app";
 import { doc, type Firestore, getDoc, setDoc, updateDoc } from "firebase/firestore";
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openRecords } from "../../../base/records";
+import { withLock } from "../../../base/store";
 import { SECOND } from "../../../base/time";
 import { changeInTime } from "../../cloud/branch";
 import { type SignedInForTest, signInForTest } from "../../cloud/test-cloud";
 import { sharedKey } from "../../identity/shared-key";
 import { Brain } from "../brain";
+import { BRAIN_PREFIX } from "../copies";
 import { menuPathFor, quickMenuMetaPathFor, viewPathFor } from "../documents";
+import { storeQuickCopy } from "../quick-copies";
+import { refreshM2QuickMenuFromFirestore } from "../quick-menu";
 import type { QuickItem } from "../rules/menu-types";
 import { withQuickRecord } from "../rules/quick/quick-changes";
 import { editLayout } from "./layouts";
@@ -93,13 +97,28 @@ test("a newer price of another till is told also when the answer that said so go
   await waitFor(() => document.body.textContent).toContain("and that stays: Broth, $8.00.");
 });
 
-test("what the cloud refuses is taken back, and says so", async () => {
+test("what the cloud refuses is taken back, and says so, also where another window was just storing the menu with it", async () => {
+  const place = { branch: own.branch, viewId };
   await setDish("tea", { price: 3 });
+  await refreshM2QuickMenuFromFirestore(place);
+  const menu = Brain.getM2QuickMenu()!;
   await own.setFaults({
     documents: [{ path: "branches/*/views/*/menu/menustate/m2QuickItems/*", refuse: "write" }],
   });
-  await expect(setDish("tea", { price: 4 })).rejects.toThrow("may not change the menu");
+  const change = () => expect(setDish("tea", { price: 4 })).rejects.toThrow("may not change the menu");
+  await change();
   await waitFor(() => shown("tea")?.price).toBe(3);
+  let saving: Promise<void> | undefined;
+  const key = `${BRAIN_PREFIX}${own.branch}:${viewId}:m2QuickMenu`;
+  await withLock(key, async () => {
+    saving = change();
+    const edits = async () => [...(await (await openRecords("menuEdits")).read("quick/")).values()];
+    await waitFor(async () => (await edits()).at(-1)).toHaveProperty("refused");
+    const items = menu.items.map((item) => ({ ...item, price: 4 }));
+    await storeQuickCopy(key, { ...menu, items, savedAt: Date.now() + SECOND });
+  });
+  await saving;
+  expect(shown("tea")?.price).toBe(3);
 });
 
 test("one dish that the cloud refuses takes no others with it", async () => {
