@@ -58,6 +58,10 @@ test("a Sunday menu is made of the daily one and of dishes from the other restau
 
   // cold drinks share their sizes, as soups do
   await open(here, "Sandwiches");
+  // on a tablet the tools of an open submenu need the most room
+  await here.setViewportSize({ width: 1024, height: 768 });
+  await press(here, "Settings");
+  await press(here, "Close");
   await press(here, "Duplicate");
   await says(here, "✅ Submenu duplicated: dup-Sandwiches");
   await here.locator("#submenuTitleInput").fill("Sandwiches");
