@@ -41,6 +41,12 @@ test("larger type and another menu stay with their counter, through a start with
   await counter.getByText("Saved: Bar").waitFor();
   expect(ofDevice().viewId).toBe("bar");
   await counter.keyboard.press("Escape");
+  // what the owner sets for it from elsewhere is newer than that choice
+  for (const viewId of ["delivery", "main", "bar"]) {
+    await cloud.database.transaction((transaction) => transaction.update(DEVICE, { viewId }));
+    await counter.evaluate(() => dispatchEvent(new Event("online")));
+    await expect.poll(() => counter.frame({ url: /m2\.html/ })?.url()).toContain(`viewId=${viewId}&`);
+  }
   // what the cloud has set for the new device comes a moment later, and its type has the size that fits five columns
   await expect.poll(() => pickup.evaluate(() => localStorage["ps:ordersCols"])).toBe("5");
   const elsewhere = await typeSize(pickup);

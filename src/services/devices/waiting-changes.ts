@@ -7,6 +7,8 @@ interface WaitingChanges {
   add(fields: Record<string, unknown>): void;
   /** To be called before the cloud is asked for the document: its answer may be late. */
   ask(): void;
+  /** The cloud does not have it yet. Once it has, what it tells of another value is newer. */
+  isUnsent(field: string): boolean;
   /** It waits, or did when the cloud was asked: what that says of it is older than the choice made here. */
   isWaiting(field: string): boolean;
   /** Ends when the cloud has what waits now. Fails when it refuses: then the next start sends it again. */
@@ -47,6 +49,7 @@ export function createWaitingChanges({ key, delayMs, target, write }: WaitingOpt
     const left = Object.entries(recordOf(readAll()[document])).filter((entry) => !isSent(entry));
     save(document, Object.fromEntries(left));
   };
+  const isUnsent = (field: string) => field in read();
   return {
     add(fields) {
       save(target(), { ...read(), ...fields });
@@ -60,7 +63,8 @@ export function createWaitingChanges({ key, delayMs, target, write }: WaitingOpt
     ask() {
       sinceAsked = new Set(Object.keys(read()));
     },
-    isWaiting: (field) => field in read() || sinceAsked.has(field),
+    isUnsent,
+    isWaiting: (field) => isUnsent(field) || sinceAsked.has(field),
     send,
     forget() {
       save(target(), {});

@@ -29,7 +29,6 @@ export async function sellFromView(
   if (!chooseView(place.viewId)) {
     return { isChosen: false, says: "This device's storage is full, so nothing was saved." };
   }
-  startAutoSync();
   chosen();
   deviceChanges.add({ viewId: place.viewId });
   try {
@@ -37,5 +36,8 @@ export async function sellFromView(
     return { isChosen: true, says: `Saved: ${name}. New Order sells from it now.` };
   } catch (error) {
     return { isChosen: true, says: `This device uses ${name} now. ${messageOf(error)}` };
+  } finally {
+    // asked any sooner, the cloud names the view that was set before
+    startAutoSync();
   }
 }

@@ -59,7 +59,7 @@ function followView(): void {
   let known = getCachedDeviceConfig()?.viewId;
   brainEvents.listen((news) => {
     if (news.event !== "device_config_updated") return;
-    const isNew = known !== undefined && news.viewId !== known && !deviceChanges.isWaiting("viewId");
+    const isNew = known !== undefined && news.viewId !== known && !deviceChanges.isUnsent("viewId");
     known = news.viewId;
     if (isNew) {
       forgetChosenView();
