@@ -77,8 +77,8 @@ test("what two take back at once is taken back once, and the later one is told",
     getDisplayNumber(ticket),
   ]);
   expect(tickets.sort()).toEqual([
-    ["C1", -6, "A7"],
-    ["C2", -3, "A7"],
+    ["C1", -6, "A7-C1"],
+    ["C2", -3, "A7-C2"],
   ]);
   // the guest does not pay for them either, and keeps the discount
   const voided = { voided: true, voidReason: "other" };

@@ -62,8 +62,9 @@ export async function createCancelAfterKitchenTicket(
     const subId = nextCancelSubId(await cancelSubIdsOf(orderId));
     const now = serverTimestamp();
     const { cancelled, items } = change;
-    // the order's own: a day number by itself is what the counter may have called out for another order
-    const displayNumber = getDisplayNumber({ ...found, id });
+    // the order's own: a day number by itself is what the counter may have called out for another order. The
+    // ticket's mark tells the two apart on the board
+    const displayNumber = `${getDisplayNumber({ ...found, id })}-${subId}`;
     transaction.set(ticket, {
       type: "cancel_after_kitchen",
       branch: getRestaurantContext().branch,
