@@ -12,7 +12,7 @@ test("what an older version has left becomes an order only where the cloud has n
   const cash = { ok: true, method: "cash", isFull: true, amountReceived: 20, dueLocal: 10.8 };
   const card = { ok: true, method: "card", paymentId: "declined", amountReceived: 5 };
   const leave = (id: string, draft: object, ...intents: object[]) => {
-    localStorage[`zel:m2:paymentDraft:v1:${id}`] = JSON.stringify({ items, displayNumber: "L12", ...draft });
+    localStorage[`zel:m2:paymentDraft:v1:${id}`] = JSON.stringify({ items, displayNumber: "L012", ...draft });
     localStorage[`zel:m2:paymentDraftPayIntent:v1:${id}`] = JSON.stringify({ v: 1, intents });
   };
   localStorage.clear();

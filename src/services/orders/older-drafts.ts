@@ -105,8 +105,8 @@ async function takeOver(id: string, store: TodayOrdersStore): Promise<void> {
         viewId: textOf(draft.viewId) || "main",
         before: {
           takenAt: readTime(draft.createdAtClient ?? draft.createdAt),
-          // some versions put an L before their own numbers
-          displayNumber: /^L?(\d+)$/.exec(firstText(draft.displayNumber, draft.orderNumber))?.[1],
+          // some versions put an L and zeros before their own numbers
+          displayNumber: /^L?0*([1-9]\d*)$/i.exec(firstText(draft.displayNumber, draft.orderNumber))?.[1],
         },
       },
       id.startsWith("draft_") ? "checkout" : "kitchen",
