@@ -24,7 +24,7 @@ import {
   kitchenPrintersChanged,
 } from "../printers";
 import { kv2PrinterIdFromJob, printsAny } from "../rules/bindings";
-import { ageOf, isDone, isKv2CloudPrintJob, isPanelRoutedJob, normalizeRouteId } from "../rules/job";
+import { ageOf, isDone, isKv2CloudPrintJob, isPanelRoutedJob, routeOf } from "../rules/job";
 import { failureText, printerName, ticketSentence } from "../rules/ticket-sentences";
 import { concernsOthers, isLeft, type Known, mayBeOut, type Till, ticketState } from "../rules/ticket-state";
 import { type BranchTills, createBranchTills } from "./branch-tills";
@@ -129,9 +129,8 @@ function printTickets(tills: BranchTills, told: Told): Consumer {
 
 async function printTicket(order: PrintedOrder, job: Job): Promise<PrintResult | TicketResult> {
   if (isKv2CloudPrintJob(job) && getKitchenPrinters().length > 0) return printCloudJob(order, job);
-  const isTicket = wordOf(job.kind) === "kitchen_ticket";
-  const route = normalizeRouteId(job.profileId, isTicket ? "kitchen" : "panel");
-  const forceKitchenTicket = isTicket && route !== "kitchen";
+  const route = routeOf(job);
+  const forceKitchenTicket = wordOf(job.kind) === "kitchen_ticket" && route !== "kitchen";
   const shared = await printByContext(route, order, { forceKitchenTicket, skipDeviceOverride: true });
   if (shared.success || !shared.error.startsWith("Printer disabled")) return shared;
   // where the branch shares no receipt printer, this counter may have one of its own

@@ -59,6 +59,10 @@ export function normalizeRouteId(value: unknown, fallback: unknown = "panel"): s
   return [wordOf(value), wordOf(fallback)].find(isOne) ?? "panel";
 }
 
+/** The route on which a job for a counter prints: another program may name none. */
+export const routeOf = ({ kind, profileId }: Partial<PrintJob>) =>
+  normalizeRouteId(profileId, wordOf(kind) === "kitchen_ticket" ? "kitchen" : "panel");
+
 /** More than that the cloud does not take in one document. */
 const PAYLOAD_MAX_BYTES = 700 * 1024;
 const LEFT_OUT = new Set(["auditTrail", "rawProviderPayload", "webhookHistory"]);

@@ -10,6 +10,11 @@ test.each<[where: string, said: string, job: Partial<PrintJob>, isOffered?: bool
   ["here", help, { result: { help } }, true],
   ["at another till", help.replace("try again", "tap Print again at Bar"), { result: { help } }],
   ["there, and nobody knows why", `${doubt} tap Print again at Bar if not.`, { error: "Printer on fire" }],
+  [
+    "there for a program that names no printer",
+    `${doubt.replace("grill", "kitchen")} tap Print again at Bar if not.`,
+    { kind: "kitchen_ticket", kv2PrinterId: "", error: "Printer on fire" },
+  ],
   ["in the kitchen, as a receipt", help, { result: { help }, requestedByMode: "panel" }],
 ])("a ticket that failed %s says where to print it again", (_, said, job, isOffered = false) => {
   const failed = { status: "error", kv2PrinterId: "grill", ...job } as PrintJob;

@@ -1,6 +1,6 @@
 import { textOf } from "../../../base/text";
 import { kv2PrinterIdFromJob } from "./bindings";
-import { helpOf, isPanelRoutedJob, type PrintJob } from "./job";
+import { helpOf, isPanelRoutedJob, type PrintJob, routeOf } from "./job";
 import type { KitchenPrintV2Printer } from "./printers";
 import type { TicketState, TicketStateKind } from "./ticket-state";
 import { offSince } from "./who-prints";
@@ -75,5 +75,5 @@ export const failureText = (job: PrintJob, printer: string) =>
 export function printerName(job: PrintJob, printers: readonly KitchenPrintV2Printer[]): string {
   if (isPanelRoutedJob(job)) return "The kitchen's printer";
   const id = kv2PrinterIdFromJob(job);
-  return printers.find((printer) => printer.id === id)?.name ?? (id || job.profileId);
+  return printers.find((printer) => printer.id === id)?.name ?? (id || routeOf(job));
 }
