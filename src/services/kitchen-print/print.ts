@@ -1,5 +1,6 @@
 import { readNumber } from "../../base/money";
 import { messageOf } from "../../base/text";
+import { SECOND } from "../../base/time";
 import { printReceipt } from "../printing/print";
 import { getProfile } from "../printing/profiles";
 import type { PrintedOrder } from "../printing/rules/order";
@@ -101,6 +102,21 @@ function printersFor(order: PrintedOrder, { printerId = "", all = false }: Order
   return getPrintersForOrder(order, { singlePrinterId: all ? "" : printerId });
 }
 
+let refreshedAt = -Infinity;
+
+/** What another device has changed of the printers counts from the next ticket on. The app's faults cost nobody this one. */
+async function refreshSettings(): Promise<void> {
+  const app = kitchenApp();
+  const now = performance.now();
+  if (!app._refreshSharedPrinterSettingsFromCloudBeforeDirectPrint || now - refreshedAt < 30 * SECOND) return;
+  refreshedAt = now;
+  try {
+    await app._refreshSharedPrinterSettingsFromCloudBeforeDirectPrint();
+  } catch (error) {
+    console.warn("[KITCHEN-PRINT-V2] The printers' settings were not refreshed:", messageOf(error));
+  }
+}
+
 export async function printOrder(
   order: PrintedOrder | undefined,
   options: OrderPrint = {},
@@ -108,8 +124,7 @@ export async function printOrder(
   if (!order) return { success: false, error: "Missing order" };
   const printers = printersFor(order, options);
   if (printers.length === 0) return { success: false, error: "No matching printers" };
-  // what another device has changed of the printers counts from the next ticket on
-  Promise.resolve(kitchenApp()._refreshSharedPrinterSettingsFromCloudBeforeDirectPrint?.()).catch(() => {});
+  void refreshSettings();
   const results = await Promise.all(printers.map((printer) => printToPrinter(order, printer, options)));
   const errors = results.flatMap(({ error }, at) => (error ? [`${printers[at]!.name}: ${error}`] : []));
   return { success: results.some(({ success }) => success), errors };
