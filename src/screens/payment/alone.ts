@@ -45,13 +45,12 @@ async function bringAskedOrder(): Promise<void> {
 }
 
 function tellOfNewTotal(known: OrderRow, copy: OrderDoc): void {
-  const [local, cloud] = [moneyOf(known).total, moneyOf(copy).total];
-  // a cent is rounding
-  if (Math.abs(local - cloud) <= 1) return;
+  const [local, cloud] = [moneyOf(known), moneyOf(copy)];
+  // a cent is rounding, and fees come with a payment that was taken since
+  if (Math.abs(local.total - local.fees - (cloud.total - cloud.fees)) <= 1) return;
+  const totals = `Local total ${moneyText(local.total)} vs Cloud ${moneyText(cloud.total)}`;
   // it stays above the order while that is paid
-  showPanelWarningBanner(`⚠ Local total ${moneyText(local)} vs Cloud ${moneyText(cloud)} — please review.`, {
-    persist: false,
-  });
+  showPanelWarningBanner(`⚠ ${totals} — please review.`, { persist: false });
 }
 
 /**
