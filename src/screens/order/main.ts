@@ -15,6 +15,17 @@ Object.assign(root, { id: "app-root", className: "order-screen" });
 fitToWindow(root);
 publishForTechnicians();
 
+/** A tap that slips, or comes twice, is to leave no blue text behind. Safari begins to mark it whatever a style says. */
+function callOffMarking(event: Event): void {
+  // text is marked from its own node on
+  const target = event.target as Node;
+  const element = target instanceof HTMLElement ? target : target.parentElement;
+  const isText =
+    element?.isContentEditable || element?.closest("input, textarea, select, .allow-text-select");
+  if (!isText) event.preventDefault();
+}
+for (const start of ["selectstart", "dragstart"]) addEventListener(start, callOffMarking, { capture: true });
+
 /** In a frame the screen around it is the counter, and nothing of one is loaded. */
 const alone = parent === window ? loadForSure(() => import("./session/alone")) : undefined;
 
