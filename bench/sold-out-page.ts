@@ -24,7 +24,7 @@ export async function measure(): Promise<Figures> {
   const nothingToDo = () => undefined;
   const draw = (search: string) => {
     const rows = findRows(list, ["category", "item"], search).slice(0, PAGE);
-    render(stockRows({ ...list, rows, renaming: "", choose: nothingToDo, rename: nothingToDo }), place);
+    render(stockRows({ ...list, rows, renaming: [], choose: nothingToDo, rename: nothingToDo }), place);
     place.getBoundingClientRect();
   };
   const typed = ["", "c", "ch", "che", "chee", "che", "ch", "c"];

@@ -69,13 +69,20 @@ interface Page {
   drawn: number;
   status: { text: string; isError: boolean };
   isSaving: boolean;
-  /** The row whose name is being changed. */
-  renaming: string;
   /** A store at a delivery platform has no word for what has sold out. */
   hasStore: boolean;
   isClosed: boolean;
   redraw(): void;
 }
+
+interface Renaming {
+  row: StockRow;
+  next: string;
+}
+
+/** One after another, as each reads the menus anew. They go on when the page is closed, and tell the next one. */
+let renamings: readonly Renaming[] = [];
+let latest: Page;
 
 /** What the branch has run out of. All that is ticked goes out with Save, whatever else others have marked meanwhile. */
 export async function openOutOfStock(): Promise<void> {
@@ -90,11 +97,11 @@ export async function openOutOfStock(): Promise<void> {
     drawn: PAGE,
     status: { text: "", isError: false },
     isSaving: false,
-    renaming: "",
     hasStore: false,
     isClosed: false,
     redraw: () => modal.redraw(),
   };
+  latest = page;
   const unsaved = guardEntry(() => page.list.drafts.size > 0);
   const close = async () => {
     if (!(await unsaved.mayDiscard())) return;
@@ -136,10 +143,13 @@ function say(page: Page, text: string, isError = false): void {
   page.redraw();
 }
 
-/** Also to who has closed the page at once. What nobody has to do anything about goes after `ttlMs`. */
+/**
+ * Also to who has closed the page at once, or sees the next renaming there. What nobody has to do anything about goes after
+ * `ttlMs`.
+ */
 function sayUnsaved(page: Page, text: string, ttlMs = -1): void {
   say(page, text, true);
-  if (page.isClosed) showToast(`Out of Stock: ${text}`, "error", { ttlMs });
+  if (page.isClosed || renamings.length > 1) showToast(`Out of Stock: ${text}`, "error", { ttlMs });
 }
 
 function sayLoaded(page: Page, missing: readonly string[] = []): void {
@@ -208,8 +218,18 @@ async function rename(page: Page, row: StockRow): Promise<void> {
   if (next === row.label) return say(page, "No changes made.");
   const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${page.branch}"?`;
   if (!(await askConfirm({ title: "Rename", message }))) return;
-  page.renaming = nameOf(row);
-  say(page, `Renaming "${row.label}" to "${next}"...`);
+  renamings = [...renamings, { row, next }];
+  if (renamings.length > 1) return say(page, `Queued "${row.label}" → "${next}".`);
+  while (renamings[0]) {
+    await renameNow(renamings[0]);
+    renamings = renamings.slice(1);
+    latest.redraw();
+  }
+}
+
+async function renameNow({ row, next }: Renaming): Promise<void> {
+  const waiting = renamings.length - 1;
+  say(latest, `Renaming "${row.label}" to "${next}"...${waiting > 0 ? ` (${waiting} queued)` : ""}`);
   try {
     const names = { kind: "prep", from: row.id, to: next } as const;
     // a dish under the new name must not be on sale for a moment
@@ -217,19 +237,18 @@ async function rename(page: Page, row: StockRow): Promise<void> {
     const renamed = await renamePrep(keyOf("prep", row.id), next, keepMark);
     const { values, documents: count, later, failed } = renamed;
     if (later.length + failed.length === 0) await renameStockMark(names);
-    page.list = withRenamed(page.list, row, next);
-    await load(page);
+    latest.list = withRenamed(latest.list, row, next);
+    await load(latest);
     const news = [
       `Renamed to "${next}". Updated ${values} prep value(s) in ${count} document(s).`,
       later.length > 0 && `Once the connection is back, these menus have it, too: ${later.join(", ")}.`,
       failed.length > 0 && `These still say "${row.label}": ${failed.join(", ")}. Rename it there once more.`,
     ];
-    say(page, news.filter(Boolean).join(" "), later.length + failed.length > 0);
+    const tell = later.length + failed.length > 0 ? sayUnsaved : say;
+    tell(latest, news.filter(Boolean).join(" "));
   } catch (error) {
-    say(page, `Failed to rename prep: ${messageOf(error)}`, true);
+    sayUnsaved(latest, `Failed to rename prep: "${row.label}" → "${next}". ${messageOf(error)}`);
   }
-  page.renaming = "";
-  page.redraw();
 }
 
 const shownRows = ({ list, search }: Page) => findRows(list, tab.kinds, search);
@@ -242,10 +261,10 @@ function drawOn(page: Page, { currentTarget }: Event): void {
 }
 
 function view(page: Page): TemplateResult {
-  const { list, search, status, renaming } = page;
+  const { list, search, status } = page;
   const rows = shownRows(page);
   return html`<div id="prepOutOfStockOverlay" class="stock">
-    <nav ?inert=${renaming !== ""}>
+    <nav ?inert=${renamings.length > 0}>
       ${tabs({
         label: "Kind",
         options: TABS,
@@ -280,7 +299,8 @@ function view(page: Page): TemplateResult {
           : stockRows({
               ...list,
               rows: rows.slice(0, page.drawn),
-              renaming,
+              // a name that another one becomes is about to stand for both
+              renaming: renamings.flatMap(({ row, next }) => [nameOf(row), nameOf({ ...row, id: next })]),
               choose: (row, duration) => change(page, choose(page.list, row, duration)),
               rename: (row) => void rename(page, row),
             })
@@ -295,7 +315,7 @@ function view(page: Page): TemplateResult {
         busy: page.isSaving,
         onTap: () => void save(page),
         ...(list.drafts.size === 0 && { disabled: "Nothing has been changed." }),
-        ...(renaming !== "" && { disabled: "A name is being changed." }),
+        ...(renamings.length > 0 && { disabled: "A name is being changed." }),
       })}
     </footer>
   </div>`;

@@ -21,29 +21,30 @@ export const PAGE = 20;
 
 interface StockRows extends Pick<OpenList, "marks" | "drafts"> {
   rows: readonly StockRow[];
-  /** The row whose name is being changed. */
-  renaming: string;
+  /** The rows whose names are being changed, or wait for it. */
+  renaming: readonly string[];
   choose(row: StockRow, duration: Duration | ""): void;
   rename(row: StockRow): void;
 }
 
-export function stockRows({ rows, marks, drafts, ...rest }: StockRows): TemplateResult {
+export function stockRows({ rows, marks, drafts, renaming, ...rest }: StockRows): TemplateResult {
   return html`${repeat(rows, nameOf, (row) => {
     const mark = markOf(marks, row);
     const draft = drafts.get(nameOf(row));
-    return guard([row, mark, draft, rest.renaming], () => rowView(row, { mark, draft, ...rest }));
+    const isRenamed = renaming.includes(nameOf(row));
+    return guard([row, mark, draft, isRenamed], () => rowView(row, { mark, draft, isRenamed, ...rest }));
   })}`;
 }
 
-type RowState = Pick<StockRows, "renaming" | "choose" | "rename"> & {
+type RowState = Pick<StockRows, "choose" | "rename"> & {
   mark: StockMark | undefined;
   draft: Duration | "" | undefined;
+  isRenamed: boolean;
 };
 
-function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowState): TemplateResult {
+function rowView(row: StockRow, { mark, draft, isRenamed, choose, rename }: RowState): TemplateResult {
   const isOut = draft === undefined ? mark !== undefined : draft !== "";
   const before = mark ? durationOf(mark) : "end_of_day";
-  const isRenamed = renaming === nameOf(row);
   return html`<li class=${isOut ? "stock-row out" : "stock-row"}>
     ${
       row.kind === "prep"
@@ -63,7 +64,6 @@ function rowView(row: StockRow, { mark, draft, renaming, choose, rename }: RowSt
             label: isRenamed ? "Working..." : "Edit",
             busy: isRenamed,
             title: "Rename this prep for all cards in this branch",
-            ...(renaming && { disabled: "Another name is being changed." }),
             onTap: () => rename(row),
           })
         : html`<span></span>`
