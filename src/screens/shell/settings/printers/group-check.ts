@@ -16,7 +16,11 @@ import { NO_EXTRA_GROUP_ID } from "../../../../services/kitchen-print/rules/prin
 import type { Status } from "../../../../services/printing/views/status";
 import { button } from "../../../../ui/controls/button";
 import { textField } from "../../../../ui/controls/field";
+import { ignoreSecondTap } from "../../../../ui/overlays/second-tap";
 import { sign } from "../../../../ui/signs";
+
+/** Longer than the browser itself waits, where it makes a `contextmenu` of a finger that rests: an iPad makes none. */
+const REST_MS = 700;
 
 /** Which entries of the menu go to which group. A change counts at once: it is written into the menu. */
 export function createGroupCheck({ say }: Status, redraw: () => void) {
@@ -64,8 +68,22 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
       removeCatalogItemFromGroup(entry, selected),
     );
 
+  let resting: ReturnType<typeof setTimeout> | undefined;
+  const endRest = () => clearTimeout(resting);
+  function awaitRest(event: PointerEvent, entry: ExtraPrintCatalogEntry): void {
+    endRest();
+    // a slow tap on the trash means that
+    if (event.pointerType === "mouse" || (event.target as Element).closest("button")) return;
+    resting = setTimeout(() => {
+      openCopyMenu(event, entry);
+      // the finger is still there, and lets go of what has come under it
+      ignoreSecondTap();
+    }, REST_MS);
+  }
+
   function openCopyMenu(event: MouseEvent, entry: ExtraPrintCatalogEntry): void {
     event.preventDefault();
+    endRest();
     const targets = getDiscoveredGroups().filter(({ id, isNoExtra }) => !isNoExtra && id !== selected);
     if (targets.length === 0) {
       say("No other groups to copy to.", "error");
@@ -112,7 +130,7 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
                 redraw();
               },
             })}
-            <ul>${rows()}</ul>
+            <ul @pointerup=${endRest} @pointercancel=${endRest}>${rows()}</ul>
           </section>
         </div>`;
     },
@@ -133,7 +151,10 @@ export function createGroupCheck({ say }: Status, redraw: () => void) {
       return html`<li class="printers-none">${items.length > 0 ? "No items match your search." : none}</li>`;
     }
     return shown.map(
-      (entry) => html`<li @contextmenu=${(event: MouseEvent) => openCopyMenu(event, entry)}>
+      (entry) => html`<li
+        @contextmenu=${(event: MouseEvent) => openCopyMenu(event, entry)}
+        @pointerdown=${(event: PointerEvent) => awaitRest(event, entry)}
+      >
         <b>${entry.name}</b> <small class="printers-kind">${["modifier", "option"].includes(entry.kind) ? entry.kind : "item"}</small>
         <span>${entry.source}${entry.parent ? ` · on ${entry.parent}` : nothing}</span>
         ${
@@ -164,6 +185,8 @@ function showMenu(
   targets: readonly ExtraPrintGroup[],
   choose: (groupId: string) => void,
 ): void {
+  // a browser that waits longer tells of the same finger once more
+  if (document.querySelector(".printers-menu")) return;
   const menu = document.createElement("div");
   menu.className = "printers-menu";
   const closing = new AbortController();
@@ -186,6 +209,7 @@ function showMenu(
   menu.style.top = `${Math.max(0, Math.min(clientY, innerHeight - menu.offsetHeight - 10))}px`;
   const { signal } = closing;
   const closeOutside = ({ target }: Event) => menu.contains(target as Node) || close();
+  menu.addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("pointerdown", closeOutside, { capture: true, signal });
   addEventListener("scroll", closeOutside, { capture: true, signal });
 }
