@@ -151,20 +151,24 @@ test("cards stand where the owner has put them, and a Sunday menu made of the da
   // only guests are asked for a PIN, and what a counter sells stays what it is
   const sold = menuSetFor("Front counter");
   await press(other, "Admin Mode");
-  for (const [view, category] of [
-    ["brunch", "Pancakes"],
-    ["kiosk", "Drinks"],
-  ] as const) {
+  const choose = async (view: string, category: string) => {
     await other.getByLabel("View", { exact: true }).selectOption(view);
     await card(other, category).waitFor();
-  }
-  await press(other, "Exit Admin");
+  };
+  await choose("brunch", "Pancakes");
 
-  const before = await edgesOf(owner, "Drinks");
+  const [before, stored] = [await edgesOf(owner, "Drinks"), menuOf("kiosk")];
   await drag(owner, "Drinks", { x: -9.2, y: -5 });
+  const moved = await edgesOf(owner, "Drinks");
+  expect(moved).not.toBe(before);
+  await expect.poll(() => menuOf("kiosk")).not.toEqual(stored);
+  // who comes to a menu to arrange it sees it as it is by now
+  await choose("kiosk", "Drinks");
+  await expect.poll(() => edgesOf(other, "Drinks")).toBe(moved);
+  await press(other, "Exit Admin");
   await drag(owner, "Drinks", { x: -6, y: -8 }, true);
   const after = await edgesOf(owner, "Drinks");
-  expect(after).not.toBe(before);
+  expect(after).not.toBe(moved);
   await expect.poll(() => edgesOf(other, "Drinks")).toBe(after);
 
   cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", refuse: "write" }] });

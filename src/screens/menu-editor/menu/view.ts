@@ -8,7 +8,7 @@ import { readEditorViews } from "../../../services/menu/views";
 import { isShellDevice } from "../../../services/platform/place";
 import { NO_FLOW } from "../flow/flow";
 import { change, getState } from "../state";
-import { takeMenu } from "./menu";
+import { takeMenu, takeWaitingNews } from "./menu";
 
 /** Which of the branch's card views is shown. The counter's own menu has nothing to do with it. */
 
@@ -68,4 +68,13 @@ function openView(): void {
   expectMenu();
   takeMenu();
   Brain.startAutoSync();
+  if (getState().isAdminMode) void takeFirstNews();
+}
+
+/** This device's copy can be old, and in Admin Mode news wait: nobody is to arrange what stands there no longer. */
+async function takeFirstNews(): Promise<void> {
+  const { viewId } = getState();
+  await Brain.refreshOnce({ viewId }).catch((error) => console.warn("[VIEWS] Not refreshed:", error));
+  const isInHand = document.querySelector(".card-lifted") !== null;
+  if (viewId === getState().viewId && !isInHand) takeWaitingNews();
 }
