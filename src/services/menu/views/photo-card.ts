@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { moneyText, toCents } from "../../../base/money";
 import { sign } from "../../../ui/signs";
 import type { PhotoFace } from "./photo-face";
-import { fitCard, fitOptions, fitStep } from "./photo-fit";
+import { fitCard, fitOptions, fitStep, LEAST_SIZE } from "./photo-fit";
 import "./photo-card.css";
 
 /** `tools` stand over the card while the menu is changed: then it can be used, whatever guests may have of it. */
@@ -44,19 +44,23 @@ function dishFace(face: PhotoFace) {
   // all of it: on a dark card nobody could read the rest
   const colour = titleColour ? `;color:${colourOf(titleColour)}` : "";
   const hasPrice = price > 0 && look !== "note" && (levels.length === 0 || imageUrl !== "");
+  const isLow = hasPrice && fit.isLow;
+  // a low window leaves such a card even less: three lines have to fit
+  const sizeOf = (size: number) => (isLow ? `clamp(${LEAST_SIZE}px,28cqh,${size}px)` : `${size}px`);
+  const name = html`<b class="photo-title" style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
+  const amount = hasPrice
+    ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${sizeOf(fit.priceSize)}${colour}">${moneyText(toCents(price))}</span>`
+    : nothing;
+  if (isLow) return html`<span class="photo-low">${name}${amount}</span>`;
   return html`${
     imageUrl
       ? html`<img class="photo-picture" src=${imageUrl} style="height:${fit.imageHeight}%" alt="" loading="lazy" decoding="async" draggable="false" />`
       : nothing
-  }<b class="photo-title" style="bottom:${fit.titleBottom};font-size:${fit.size}px${colour}">${title}</b>${
+  }${name}${
     description
       ? html`<span class="photo-description" style="top:${fit.descriptionTop};height:${fit.descriptionHeight};font-size:${fit.descriptionSize}px${colour}">${description}</span>`
       : nothing
-  }${
-    hasPrice
-      ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${fit.priceSize}px${colour}">${moneyText(toCents(price))}</span>`
-      : nothing
-  }${levels.length > 0 ? levelButtons(levels) : nothing}`;
+  }${amount}${levels.length > 0 ? levelButtons(levels) : nothing}`;
 }
 
 function levelButtons(levels: NonNullable<PhotoFace["levels"]>) {

@@ -17,12 +17,14 @@ interface PhotoFit {
   descriptionTop: string;
   descriptionHeight: string;
   priceTop: string;
+  /** A name of two lines needs more than the half that it has beside a price. */
+  isLow: boolean;
 }
 
 /** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks alike. */
 const REGION = { width: 1363, height: 885 };
 /** A longer name is cut after its second line. */
-const LEAST_SIZE = 17;
+export const LEAST_SIZE = 17;
 /** Of a letter to its height, and of a line. A word can have more wide letters than a text. */
 const LETTER = 0.58;
 const LETTER_IN_WORD = 0.66;
@@ -74,6 +76,7 @@ export function fitCard(face: PhotoFace): PhotoFit {
     descriptionTop: "50%",
     descriptionHeight: "50%",
     priceTop: "50%",
+    isLow: !imageUrl && !description && mostLines * LINE * size > height / 2,
   };
   if (levels.length > 0 && !imageUrl) return { ...fit, titleBottom: "8px" };
   if (!imageUrl && !description) return fit;
