@@ -26,10 +26,16 @@ function shareWithRoom({ width, height }: Room): number {
   return Math.min(innerWidth / width, Math.min(screen.width, screen.height) / height);
 }
 
+let widthLeft = 1;
+
+/** What is left of the width that a screen has at 1920 pixels, in its own measure: on small windows type shrinks less. */
+export const shareOfWidth = () => widthLeft;
+
 /** For a screen that fills its window, but for a warning across its top. */
 export function fitToWindow(root: HTMLElement, room = COUNTER): void {
   const fit = () => {
     const scale = Math.min(shareOfFullSize(), shareWithRoom(room));
+    widthLeft = Math.min(1, innerWidth / 1920 / scale);
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
   };

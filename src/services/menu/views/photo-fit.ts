@@ -1,3 +1,4 @@
+import { shareOfWidth } from "../../../ui/fit";
 import { type CardSections, sharesOf } from "../rules/places/card-shares";
 import { lineLength } from "./line-length";
 import type { PhotoFace } from "./photo-face";
@@ -21,7 +22,7 @@ interface PhotoFit {
   isLow: boolean;
 }
 
-/** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks alike. */
+/** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks nearly alike. */
 const REGION = { width: 1363, height: 885 };
 /** A longer name is cut after its second line. */
 export const LEAST_SIZE = 17;
@@ -31,8 +32,11 @@ const LETTER_IN_WORD = 0.66;
 const LINE = 1.2;
 
 function innerSize({ position: { left, right, top, bottom } }: PhotoFace) {
+  const width = ((100 - left - right) / 100) * REGION.width;
   return {
-    width: ((100 - left - right) / 100) * REGION.width - 36,
+    width: width - 36,
+    // what it is in this window, for words that must stay whole
+    ownWidth: width * shareOfWidth() - 36,
     height: ((100 - top - bottom) / 100) * REGION.height - 12,
   };
 }
@@ -60,9 +64,9 @@ export function fitCard(face: PhotoFace): PhotoFit {
   // what is chosen for a dish steps back behind it, where there are many such cards
   const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
   const letters = words.map((word) => word.length);
-  const forWidth =
-    width / Math.max(lineLength(letters, mostLines) * LETTER, Math.max(...letters) * LETTER_IN_WORD);
-  const size = legible(Math.min(base * textScale, forWidth, forHeight));
+  const forLines = width / (lineLength(letters, mostLines) * LETTER);
+  const forWord = inner.ownWidth / letterWidth / (Math.max(...letters) * LETTER_IN_WORD);
+  const size = legible(Math.min(base * textScale, forLines, forWord, forHeight));
   const priceSize = legible(Math.min(base, forHeight));
   const lines = title.length * LETTER * size > width ? 2 : 1;
   const fit = {
@@ -119,9 +123,9 @@ export function fitStep(face: PhotoFace): { size: number; toDoSize: number } {
   const { size } = fitCard(face);
   const { title, toDo } = face;
   if (!toDo) return { size, toDoSize: 0 };
-  const { width, height } = innerSize(face);
+  const { width, ownWidth, height } = innerSize(face);
   const inOneLine = Math.min(size, height * 0.4, width / (title.length * LETTER));
-  const forWidth = (width - 32) / (`Choose: ${toDo}`.length * LETTER);
+  const forWidth = (ownWidth - 32) / (`Choose: ${toDo}`.length * LETTER);
   return {
     size: inOneLine < LEAST_SIZE - 2 ? Math.min(size, height * 0.25) : inOneLine,
     toDoSize: Math.max(12, Math.min(20, height * 0.24, forWidth)),
