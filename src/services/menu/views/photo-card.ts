@@ -47,7 +47,9 @@ function dishFace(face: PhotoFace) {
   const isLow = hasPrice && fit.isLow;
   // a low window leaves such a card even less: three lines have to fit
   const sizeOf = (size: number) => (isLow ? `clamp(${LEAST_SIZE}px,28cqh,${size}px)` : `${size}px`);
-  const name = html`<b class="photo-title" style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
+  // in larger type a third line would push out the first one
+  const mayGoOn = !imageUrl && !description && levels.length === 0 && fit.size <= 28;
+  const name = html`<b class=${mayGoOn ? "photo-title photo-title-long" : "photo-title"} style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
   const amount = hasPrice
     ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${sizeOf(fit.priceSize)}${colour}">${moneyText(toCents(price))}</span>`
     : nothing;
