@@ -6,7 +6,7 @@ import type { SectionView, Settings } from "./settings/section";
 
 /**
  * What Admin Mode adds to the screen. Its modules load with it and fill these: no cashier pays for them. They are only asked
- * while `isAdminMode` holds.
+ * while `isAdminMode` holds, but for those that say so.
  */
 
 export interface CardOnScreen {
@@ -36,11 +36,12 @@ export const takesTap = createHook<[event: Event], boolean>();
 /** As its own button does it. */
 export const endAdminMode = createHook<[]>();
 
-/** The menu on screen with the changes that are still on their way to the cloud. */
+/** The menu on screen with the changes that are still on their way to the cloud. Asked at all times. */
 export const withOwnChanges = createHook<[menu: Menu], Menu>();
 
 /** Sections of the settings. */
 export const adminSections = {
   views: createHook<[Settings], SectionView>(),
+  /** Asked at all times. */
   layout: createHook<[Settings], SectionView>(),
 };

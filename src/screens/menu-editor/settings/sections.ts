@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { psRequirePin } from "../../../services/permissions/shell-gate";
 import { mayLoadPage } from "../../../services/platform/served";
+import { type Rows, rowsNote } from "../../../ui/content/rows";
 import { type Button, button } from "../../../ui/controls/button";
 import { logOut } from "../header/log-out";
 import { getState } from "../state";
@@ -12,7 +13,7 @@ import { holidaySection } from "./online/holidays";
 import { onlineOrderingSection } from "./online/online-ordering";
 import { orderFontSection } from "./order-font";
 import { prepTimesSection } from "./prep-times";
-import type { OpenSection } from "./section";
+import type { OpenSection, SectionView, Settings } from "./section";
 import { taxSection } from "./tax";
 
 export interface Section {
@@ -102,19 +103,36 @@ export const SECTIONS: readonly Section[] = [
     }),
   },
   { title: "Order Font Settings", isWide: true, folds: true, open: orderFontSection },
-  {
-    title: "Layout Tools",
-    isWide: true,
-    folds: true,
-    isShown: isAdminMode,
-    open: (settings) => adminSections.layout(settings) ?? {},
-  },
+  { title: "Layout Tools", isWide: true, folds: true, open: layoutTools },
   { title: "Menu Backup", isWide: true, folds: true, open: menuBackupSection },
   { title: "Account", open: leadingTo({ id: "logout-btn", label: "Logout", onTap: () => logOut() }) },
 ];
 
 function isAdminMode(): boolean {
   return getState().isAdminMode;
+}
+
+/** Their button asks for a PIN, so they need no Admin Mode, but its modules: a guests' screen loads these only now. */
+function layoutTools(settings: Settings): SectionView {
+  let view = adminSections.layout(settings);
+  let state: Rows<never> = { state: "loading" };
+  const load = async () => {
+    state = { state: "loading" };
+    settings.redraw();
+    try {
+      await import("../admin/mode");
+      view = adminSections.layout(settings);
+    } catch (error) {
+      console.warn("[SETTINGS] Layout Tools were not loaded:", error);
+      const message = "Layout Tools could not be loaded. Check the connection, then try again.";
+      state = { state: "failed", message, retry: load };
+    }
+    settings.redraw();
+  };
+  if (!view) void load();
+  return {
+    content: () => view?.content?.() ?? html`<div class="setting-body">${rowsNote(state, "")}</div>`,
+  };
 }
 
 function leadingTo(way: Button): OpenSection {
