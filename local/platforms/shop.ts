@@ -56,6 +56,10 @@ legend { padding: 0; font-weight: 650; }
 .good { color: var(--green-ink); font-weight: 650; }
 .others { display: grid; grid-template-columns: repeat(auto-fit, minmax(300px, 1fr)); gap: 0 28px; }
 #to-order { display: none; }
+/* what stands above and below the list has room beside it in the window. Its sides reach as far as the finger does on "Remove" */
+@media (min-width: 901px) {
+  aside ul { max-height: max(120px, 100vh - 550px); margin: 0 -14px -1px; padding: 0 14px 1px; overflow: hidden auto; }
+}
 @media (max-width: 900px) {
   .page { grid-template-columns: minmax(0, 1fr); }
   aside { position: static; }
@@ -158,6 +162,9 @@ function openDish(item, line) {
     dialog.close();
     document.getElementById("said").textContent = "";
     drawOrder();
+    // a long list shows what was just added
+    const list = aside.querySelector("ul");
+    if (!line) list.scrollTop = list.scrollHeight;
   };
 }
 
