@@ -43,7 +43,19 @@ const menu: MenuMaps = {
       dish("Soup", 4),
       dish("Menus", 0, { ...opens("menus"), prep: "Roast" }),
       dish("Plate", 12, opens("plate")),
+      dish("Box", 10, opens("box")),
     ),
+    // two ways on, of which one leads back as well
+    ...submenu(
+      "box",
+      { id: "Add to order", behavior: "NEXT" },
+      { id: "More", behavior: "NEXT", targetSubmenuId: "more" },
+    ),
+    ...submenu("more", dish("Dip", 0.5, { behavior: "OPTIONAL", default: "yes" }), dish("Fries", 3), {
+      id: "Once more",
+      behavior: "NEXT",
+      targetSubmenuId: "box",
+    }),
     ...submenu(
       "plate",
       {
@@ -152,6 +164,42 @@ test("a step waits for a choice of which there is something, and says for which"
   till.soldOut.add("Rice");
   for (const tap of ["Plate", "Done"]) till.tap(tap);
   expect([till.cart(), till.says]).toEqual([[], "Sides"]);
+});
+
+test("a dish of several pages is complete with what stands on all of them, and each can be changed on its line", () => {
+  const till = new Till(quickRecordsOf(cardMenu()));
+  const missing = () => {
+    till.open(0);
+    return findMissing(till.menu, till.picks, []).map(({ text }) => text);
+  };
+  for (const tap of ["cat_bowls_and_plates", "itm_lunch_box", "choice_lunch_main:lunch_falafel"])
+    till.tap(tap);
+  for (const step of ["next_lunch_sides", "next_lunch_drink", "next_lunch_done"]) till.tap(step);
+  expect(missing()).toEqual(["Please select at least 2 option(s) for: Two Sides"]);
+  till.tap("next_lunch_sides");
+  for (const side of ["coleslaw", "brown_rice"]) till.tap(`choice_lunch_sides:lunch_${side}`);
+  till.tap("choice_lunch_drink:lunch_lemonade");
+  till.tap("next_lunch_done");
+  const cart = [
+    "14.70 Lunch Box, Falafel, Sesame, Spring Onion, Brown rice, Coleslaw, House sauce, Lemonade",
+  ];
+  expect([till.edited, till.cart()]).toEqual([-1, cart]);
+  const [line] = till.lines;
+  expect([missing(), till.lines[0]]).toEqual([[], line]);
+});
+
+test("where a page has two ways on, a line opens neither by itself, and a look at one changes nothing on it", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of ["Box", "Add to order"]) till.tap(tap);
+  till.open(0);
+  expect(till.picks.path).toEqual(["cat_food", "Box"]);
+  till.tap("More");
+  expect([till.edited, till.cart()]).toEqual([0, ["10.00 Box"]]);
+  till.reload();
+  till.tap("Fries");
+  till.open(0);
+  till.tap("Fries");
+  expect(till.cart()).toEqual(["13.00 Box, Fries"]);
 });
 
 test("a choice that runs out as a whole leaves the line that is being made", () => {

@@ -12,6 +12,7 @@ import {
   type QuickOption,
   type QuickTree,
   titleOf,
+  withPagesBehind,
 } from "./quick-tree";
 
 /**
@@ -73,10 +74,19 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (opens) return tapCard(menu, picks, { id: opens });
   const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0 && hasOptionsLeft(menu, id));
   if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
-  // the line has been in the cart all along
-  if (needs && picks.edit?.isOpened) return { picks: endEdit(menu, picks), does: "end" };
+  if (needs && picks.edit?.isOpened) return takeStep(menu, picks, item);
   const tap = (finishes && finishTapped(menu, picks, item)) ?? tapItem(menu, picks, pageOf(menu, item));
   return { ...tap, says: tap.says ?? notSoldText(menu, picks, tap.picks) };
+}
+
+/** The line has been in the cart all along: the last step ends its edit, and a look at another page changes nothing on it. */
+function takeStep(menu: QuickMenu, picks: QuickPicks, step: QuickItem): QuickTap {
+  if (isDirect(step)) return { picks: endEdit(menu, picks), does: "end" };
+  if (picks.path.includes(step.id)) return { picks };
+  const above = picks.path.filter((id) => rankOf(menu.items.get(id)?.level) < rankOf(step.level));
+  const path = withPagesBehind(menu, [...above, step.id]);
+  const none = Object.fromEntries(groupsOn(menu, path).map(({ id }) => [id, []]));
+  return { picks: { ...picks, path, chosen: { ...none, ...picks.chosen } } };
 }
 
 /** A dish that was tapped, and that only a size or the like would have put into the cart. */

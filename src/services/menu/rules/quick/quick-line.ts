@@ -32,8 +32,10 @@ import {
   type QuickGroup,
   type QuickOption,
   type QuickTree,
+  stepsBelow,
   titleOf,
   wayTo,
+  withPagesBehind,
 } from "./quick-tree";
 
 /**
@@ -181,12 +183,18 @@ const isLevel = (place: string) => Number(place) > 0;
  * The picks of a line that is opened again. They are read from the line, and the groups of which it has nothing are
  * empty: opening changes no line. Nothing when its dish has left the menu.
  */
-export function openLine(menu: QuickMenu, line: OrderLine, category: string): QuickPicks | undefined {
+export function openLine(
+  menu: QuickMenu,
+  line: OrderLine,
+  category: string,
+  open: readonly string[] = [],
+): QuickPicks | undefined {
   const way = wayTo(menu, line.itemId, category);
   if (!way || way.length < 2) return undefined;
-  const { path, chosen } = readPath(menu, line, { path: way, edit: { dish: line.itemId, isOpened: true } });
+  const edit = { dish: line.itemId, isOpened: true };
+  const { path, chosen } = readPath(menu, line, { path: [...way, ...open], edit });
   for (const { id } of groupsOn(menu, path)) if (!chosen.has(id)) chosen.set(id, []);
-  return { path, chosen: Object.fromEntries(chosen), edit: { dish: line.itemId, isOpened: true } };
+  return { path, chosen: Object.fromEntries(chosen), edit };
 }
 
 /**
@@ -196,7 +204,7 @@ export function openLine(menu: QuickMenu, line: OrderLine, category: string): Qu
 export function keepOpen(menu: QuickMenu, picks: QuickPicks, line?: OrderLine): QuickPicks {
   const { path, edit } = picks;
   if (!edit) return keepPicks(menu, picks);
-  const opened = line && openLine(menu, line, path[0] ?? "");
+  const opened = line && openLine(menu, line, path[0] ?? "", path);
   return opened ? { ...opened, edit } : endEdit(menu, picks);
 }
 
@@ -209,14 +217,16 @@ interface ReadEntry {
 
 /** What the entries of a line are in the menu, with the picks that they make below the line's dish. */
 function readPath(menu: QuickMenu, line: OrderLine, picks: Pick<QuickPicks, "path" | "edit">) {
-  const path = picks.path.slice(0, picks.path.indexOf(picks.edit?.dish ?? "") + 1);
+  let path: readonly string[] = picks.path.slice(0, picks.path.indexOf(picks.edit?.dish ?? "") + 1);
   const chosen = new Map<string, QuickChoice[]>();
   const entries = line.path.map((entry): ReadEntry => {
     const isOther = isNoteEntry(entry) || entry.__src === "discount" || entry.id.startsWith("__");
-    const item = isOther || entry.__src ? undefined : findPick(menu, path, entry);
-    if (item) path.push(item.id);
+    const way = isOther || entry.__src ? undefined : wayToPick(menu, path, entry);
+    const item = way && menu.items.get(way.at(-1)!);
+    path = way ?? path;
     return { entry, ...(isOther && { place: "" }), ...(item && { place: levelPlace(item) }) };
   });
+  path = withPagesBehind(menu, path, picks.path);
   const groups = groupsOn(menu, path);
   let rank = rankOf(menu.items.get(line.itemId)?.level);
   for (const read of entries) {
@@ -238,6 +248,14 @@ function readPath(menu: QuickMenu, line: OrderLine, picks: Pick<QuickPicks, "pat
     }
   }
   return { path, chosen, entries };
+}
+
+/** The path to the item that an entry names, which can stand behind a step. */
+function wayToPick(menu: QuickMenu, path: readonly string[], entry: PathEntry): string[] | undefined {
+  const item = findPick(menu, path, entry);
+  if (item) return [...path, item.id];
+  const ways = stepsBelow(menu, path).map(({ id }) => wayToPick(menu, [...path, id], entry));
+  return ways.find((way) => way !== undefined);
 }
 
 /** The item that an entry names, by its name when it has no id. */

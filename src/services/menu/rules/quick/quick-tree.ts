@@ -285,6 +285,27 @@ function contentOf(menu: QuickTree, level: QuickLevel, standing: readonly Hangin
   return content;
 }
 
+/** What goes on to the next page of a card menu or finishes the dish, below this path. No line names these steps. */
+export function stepsBelow(menu: QuickTree, path: readonly string[]): QuickItem[] {
+  const rank = rankOf(menu.items.get(path.at(-1) ?? "")?.level);
+  const below = levelsOf(menu, path).slice(rank);
+  return below.flatMap(({ items }) => items.filter(({ ofCards }) => ofCards?.needs));
+}
+
+/**
+ * The path with the pages behind it, by which the dish has come: where one step alone leads on, that was taken, and
+ * of several the one that is open.
+ */
+export function withPagesBehind(
+  menu: QuickTree,
+  path: readonly string[],
+  open: readonly string[] = [],
+): readonly string[] {
+  const steps = stepsBelow(menu, path);
+  const step = steps.length === 1 ? steps[0] : steps.find(({ id }) => open.includes(id));
+  return step && !isDirect(step) ? withPagesBehind(menu, [...path, step.id], open) : path;
+}
+
 /**
  * The path that leads to an item, by this category if it leads there; nothing when the item is gone or shows nowhere.
  */
