@@ -1,5 +1,12 @@
 import { type FirebaseApp, FirebaseError, getApps, initializeApp } from "firebase/app";
-import { type Auth, browserLocalPersistence, connectAuthEmulator, initializeAuth } from "firebase/auth";
+import {
+  type Auth,
+  browserLocalPersistence,
+  browserSessionPersistence,
+  connectAuthEmulator,
+  initializeAuth,
+  setPersistence,
+} from "firebase/auth";
 import {
   connectFirestoreEmulator,
   type Firestore,
@@ -127,6 +134,30 @@ function upgradeRequests(): void {
   document.head.append(policy);
 }
 
+/**
+ * Who signs in to this page from now on is signed in to it and its frames alone. The tab's store, which they share, outlives
+ * the page: so nothing reads it but the frames of a page that says so.
+ */
+export async function keepSignInToPage(): Promise<void> {
+  document.documentElement.dataset.signIn = OF_PAGE;
+  await setPersistence(getCloud().auth, browserSessionPersistence);
+}
+
+const OF_PAGE = "page";
+
+function sharesSignInOfPage(): boolean {
+  try {
+    let page: Window = window;
+    while (page !== page.parent) {
+      page = page.parent;
+      if (page.document.documentElement.dataset.signIn === OF_PAGE) return true;
+    }
+  } catch {
+    // another application's page
+  }
+  return false;
+}
+
 function connect(databaseSettings: FirestoreSettings): Cloud {
   const { firebase, localCloud, attestationSiteKey } = readSettings();
   endTransactionsOnLeaving();
@@ -134,7 +165,9 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
   const made = {
     app,
     // without the part for sign-in windows of other providers, which loads outside scripts at its start
-    auth: initializeAuth(app, { persistence: [keptSignIn, browserLocalPersistence] }),
+    auth: initializeAuth(app, {
+      persistence: sharesSignInOfPage() ? browserSessionPersistence : [keptSignIn, browserLocalPersistence],
+    }),
     database: initializeFirestore(app, databaseSettings),
     functions: endSilentCalls(getFunctions(app)),
   };

@@ -1,18 +1,11 @@
-import {
-  inMemoryPersistence,
-  onAuthStateChanged,
-  setPersistence,
-  signInWithEmailAndPassword,
-  signOut,
-  type User,
-} from "firebase/auth";
+import { onAuthStateChanged, signInWithEmailAndPassword, signOut, type User } from "firebase/auth";
 import { textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { withLimit } from "../../base/wait";
 import { askConfirm, showMessage } from "../../ui/overlays/dialog";
 import { mayDiscardAll, startPageAnew } from "../../ui/overlays/unsaved";
 import { listWaitingLines } from "../cart/cart";
-import { getCloud } from "../cloud/client";
+import { getCloud, keepSignInToPage } from "../cloud/client";
 import { isLikelyTransientNetworkError } from "../cloud/rules/connection";
 import { cacheDeviceRuntimeBindings, getStoredDeviceId, onDeviceBoundElsewhere } from "../devices/binding";
 import {
@@ -317,9 +310,8 @@ async function mayEmptyCarts(): Promise<boolean> {
 }
 
 async function startAfresh(): Promise<void> {
-  const { auth } = getCloud();
   // what is stored stays until it is known who signs in: then it is theirs, or goes as a whole
   noteSignedOut();
-  await setPersistence(auth, inMemoryPersistence);
-  await signOut(auth);
+  await keepSignInToPage();
+  await signOut(getCloud().auth);
 }
