@@ -354,6 +354,12 @@ test("a dashboard that asks for a fresh login asks at every page load, and the n
   }
   expect(await stored(page)).not.toHaveProperty([session]);
   expect(await copiedDocuments(page)).not.toContain(restaurant.uid);
+  // the screens in its frames are signed in with it
+  for (const name of ["Settings", "Reports"]) await page.getByRole("button", { name }).click();
+  const reports = page.frameLocator("iframe[src*=reports]");
+  await reports.getByPlaceholder("PIN").fill(next.bossPin);
+  await reports.getByRole("button", { name: "Unlock" }).click();
+  await reports.getByRole("button", { name: "Run Reports" }).waitFor();
 
   // a counter behind the same name is set up as one
   await page.goto(`${address}/zuriz-ivere.html?requireDeviceId=1`);
