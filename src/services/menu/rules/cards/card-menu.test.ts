@@ -44,6 +44,7 @@ const menu: MenuMaps = {
       dish("Menus", 0, { ...opens("menus"), prep: "Roast" }),
       dish("Plate", 12, opens("plate")),
       dish("Box", 10, opens("box")),
+      dish("Tray", 10, opens("tray")),
     ),
     // two ways on, of which one leads back as well
     ...submenu(
@@ -51,6 +52,7 @@ const menu: MenuMaps = {
       { id: "Add to order", behavior: "NEXT" },
       { id: "More", behavior: "NEXT", targetSubmenuId: "more" },
     ),
+    ...submenu("tray", dish("Large", 3), { id: "With sides", behavior: "NEXT", targetSubmenuId: "plate" }),
     ...submenu("more", dish("Dip", 0.5, { behavior: "OPTIONAL", default: "yes" }), dish("Fries", 3), {
       id: "Once more",
       behavior: "NEXT",
@@ -200,6 +202,14 @@ test("where a page has two ways on, a line opens neither by itself, and a look a
   till.open(0);
   till.tap("Fries");
   expect(till.cart()).toEqual(["13.00 Box, Fries"]);
+});
+
+test("a size that is chosen afterwards takes off nothing that another way from its page has brought", () => {
+  const till = new Till(quickRecordsOf(menu));
+  for (const tap of ["Tray", "With sides", "Sides:rice", "Sides:beans", "Done"]) till.tap(tap);
+  till.open(0);
+  till.tap("Large");
+  expect(till.cart()).toEqual(["14.00 Tray, Large, Rice, Beans"]);
 });
 
 test("a choice that runs out as a whole leaves the line that is being made", () => {

@@ -285,25 +285,31 @@ function contentOf(menu: QuickTree, level: QuickLevel, standing: readonly Hangin
   return content;
 }
 
+function itemsBelow(menu: QuickTree, path: readonly string[]): QuickItem[] {
+  const rank = rankOf(menu.items.get(path.at(-1) ?? "")?.level);
+  return levelsOf(menu, path)
+    .slice(rank)
+    .flatMap(({ items }) => items);
+}
+
 /** What goes on to the next page of a card menu or finishes the dish, below this path. No line names these steps. */
 export function stepsBelow(menu: QuickTree, path: readonly string[]): QuickItem[] {
-  const rank = rankOf(menu.items.get(path.at(-1) ?? "")?.level);
-  const below = levelsOf(menu, path).slice(rank);
-  return below.flatMap(({ items }) => items.filter(({ ofCards }) => ofCards?.needs));
+  return itemsBelow(menu, path).filter(({ ofCards }) => ofCards?.needs);
 }
 
 /**
  * The path with the pages behind it, by which the dish has come: where one step alone leads on, that was taken, and
- * of several the one that is open.
+ * of several ways the one that is open.
  */
 export function withPagesBehind(
   menu: QuickTree,
   path: readonly string[],
   open: readonly string[] = [],
 ): readonly string[] {
-  const steps = stepsBelow(menu, path);
-  const step = steps.length === 1 ? steps[0] : steps.find(({ id }) => open.includes(id));
-  return step && !isDirect(step) ? withPagesBehind(menu, [...path, step.id], open) : path;
+  // a note on the page leads nowhere
+  const ways = itemsBelow(menu, path).filter((item) => isDirect(item) || menu.below.has(item.id));
+  const way = ways.length === 1 ? ways[0] : ways.find(({ id }) => open.includes(id));
+  return way?.ofCards?.needs && !isDirect(way) ? withPagesBehind(menu, [...path, way.id], open) : path;
 }
 
 /**
