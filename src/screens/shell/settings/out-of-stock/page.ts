@@ -76,6 +76,7 @@ interface Page {
 }
 
 interface Renaming {
+  page: Page;
   row: StockRow;
   next: string;
 }
@@ -83,6 +84,7 @@ interface Renaming {
 /** One after another, as each reads the menus anew. They go on when the page is closed, and tell the next one. */
 let renamings: readonly Renaming[] = [];
 let latest: Page;
+guardEntry(() => renamings.length > 0);
 
 /** What the branch has run out of. All that is ticked goes out with Save, whatever else others have marked meanwhile. */
 export async function openOutOfStock(): Promise<void> {
@@ -218,7 +220,7 @@ async function rename(page: Page, row: StockRow): Promise<void> {
   if (next === row.label) return say(page, "No changes made.");
   const message = `Rename prep "${row.label}" to "${next}" for all cards in branch "${page.branch}"?`;
   if (!(await askConfirm({ title: "Rename", message }))) return;
-  renamings = [...renamings, { row, next }];
+  renamings = [...renamings, { page, row, next }];
   if (renamings.length > 1) return say(page, `Queued "${row.label}" → "${next}".`);
   while (renamings[0]) {
     await renameNow(renamings[0]);
@@ -263,8 +265,10 @@ function drawOn(page: Page, { currentTarget }: Event): void {
 function view(page: Page): TemplateResult {
   const { list, search, status } = page;
   const rows = shownRows(page);
+  // one that is opened meanwhile is free: a dish can run out before the last name is changed
+  const rests = renamings.some((renaming) => renaming.page === page);
   return html`<div id="prepOutOfStockOverlay" class="stock">
-    <nav ?inert=${renamings.length > 0}>
+    <nav ?inert=${rests}>
       ${tabs({
         label: "Kind",
         options: TABS,
@@ -315,7 +319,7 @@ function view(page: Page): TemplateResult {
         busy: page.isSaving,
         onTap: () => void save(page),
         ...(list.drafts.size === 0 && { disabled: "Nothing has been changed." }),
-        ...(renamings.length > 0 && { disabled: "A name is being changed." }),
+        ...(rests && { disabled: "A name is being changed." }),
       })}
     </footer>
   </div>`;
