@@ -35,7 +35,8 @@ export const shareOfWidth = () => widthLeft;
 export function fitToWindow(root: HTMLElement, room = COUNTER): void {
   const fit = () => {
     const scale = Math.min(shareOfFullSize(), shareWithRoom(room));
-    widthLeft = Math.min(1, innerWidth / 1920 / scale);
+    // a frame that is not shown yet has no width
+    widthLeft = Math.min(1, innerWidth / 1920 / scale || 1);
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
   };

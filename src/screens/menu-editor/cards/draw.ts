@@ -7,6 +7,7 @@ import { photoCard } from "../../../services/menu/views/photo-card";
 import type { PhotoFace } from "../../../services/menu/views/photo-face";
 import { createArrivals } from "../../../ui/arrivals";
 import { button } from "../../../ui/controls/button";
+import { shareOfWidth } from "../../../ui/fit";
 import { cardsOn, shownPage } from "../flow/flow";
 import { openAdminMode } from "../header/header";
 import { loadAgain } from "../menu/view";
@@ -80,7 +81,7 @@ function cardsOf(menu: EditorMenu) {
         const face: PhotoFace = { ...faceOf(card), letterWidth };
         if (broken.has(face.imageUrl)) face.imageUrl = "";
         const tools = isAdminMode ? cardTools({ card, page }) : undefined;
-        return guard([card, textSize, letterWidth, stateOf(face), tools?.mark], () =>
+        return guard([card, textSize, letterWidth, shareOfWidth(), stateOf(face), tools?.mark], () =>
           photoCard(face, tools?.view()),
         );
       })}
