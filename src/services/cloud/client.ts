@@ -14,6 +14,7 @@ import {
   initializeFirestore,
 } from "firebase/firestore";
 import { connectFunctionsEmulator, type Functions, getFunctions, httpsCallable } from "firebase/functions";
+import { findMarkAround } from "../../base/marks-around";
 import { recordOf } from "../../base/text";
 import { MINUTE, SECOND } from "../../base/time";
 import { readSettings } from "../platform/settings";
@@ -139,23 +140,8 @@ function upgradeRequests(): void {
  * the page: so nothing reads it but the frames of a page that says so.
  */
 export async function keepSignInToPage(): Promise<void> {
-  document.documentElement.dataset.signIn = OF_PAGE;
+  document.documentElement.dataset.signIn = "page";
   await setPersistence(getCloud().auth, browserSessionPersistence);
-}
-
-const OF_PAGE = "page";
-
-function sharesSignInOfPage(): boolean {
-  try {
-    let page: Window = window;
-    while (page !== page.parent) {
-      page = page.parent;
-      if (page.document.documentElement.dataset.signIn === OF_PAGE) return true;
-    }
-  } catch {
-    // another application's page
-  }
-  return false;
 }
 
 function connect(databaseSettings: FirestoreSettings): Cloud {
@@ -166,7 +152,10 @@ function connect(databaseSettings: FirestoreSettings): Cloud {
     app,
     // without the part for sign-in windows of other providers, which loads outside scripts at its start
     auth: initializeAuth(app, {
-      persistence: sharesSignInOfPage() ? browserSessionPersistence : [keptSignIn, browserLocalPersistence],
+      persistence:
+        findMarkAround("signIn") === "page"
+          ? browserSessionPersistence
+          : [keptSignIn, browserLocalPersistence],
     }),
     database: initializeFirestore(app, databaseSettings),
     functions: endSilentCalls(getFunctions(app)),

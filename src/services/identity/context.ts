@@ -1,3 +1,4 @@
+import { findMarkAround } from "../../base/marks-around";
 import { onStoreChange, readJson, readText, remove, writeJson, writeText } from "../../base/store";
 import { asRecord, textOf } from "../../base/text";
 import { distinctTexts, findBranchCode, type RestaurantRecord } from "./rules/restaurant-record";
@@ -51,22 +52,7 @@ export function getRestaurantContext(): RestaurantContext {
 
 /** Where the device stands, and its printers and its card reader with it. */
 export function findHomeBranch(): string | undefined {
-  return own?.branch || findBranchAround() || textOf(readText(BRANCH)) || undefined;
-}
-
-/** Where the screen around this frame works. */
-function findBranchAround(): string | undefined {
-  try {
-    let page: Window = window;
-    while (page !== page.parent) {
-      page = page.parent;
-      const { branch } = page.document.documentElement.dataset;
-      if (branch) return branch;
-    }
-  } catch {
-    // another application's page, or none at all
-  }
-  return undefined;
+  return own?.branch || findMarkAround("branch") || textOf(readText(BRANCH)) || undefined;
 }
 
 /**
