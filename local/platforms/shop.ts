@@ -260,7 +260,8 @@ document.addEventListener("click", async ({ target }) => {
   text.textContent = answer.error ?? arrived(answer);
   if (!answer.error) lines = answer.left ?? [];
   drawOrder();
-  // on a phone it stands below the button, out of sight
+  // a dish that is to be chosen again can stand outside the list, and on a phone the text below the window
+  aside.querySelector("ul .bad:not(:empty)")?.scrollIntoView({ block: "nearest" });
   text.scrollIntoView({ block: "nearest" });
 });
 `;
