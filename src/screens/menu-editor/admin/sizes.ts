@@ -28,7 +28,7 @@ function textSizeOn({ card }: CardOnScreen): number {
   );
   return (
     ownTextSize(card as Styled) ??
-    textSizeOf(title?.style.fontSize.replace("px", "")) ??
+    textSizeOf(title?.dataset.size) ??
     sizeOfPage(getState().menu?.main ?? {}, undefined)
   );
 }

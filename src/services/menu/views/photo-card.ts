@@ -49,7 +49,7 @@ function dishFace(face: PhotoFace) {
   const sizeOf = (size: number) => (isLow ? `clamp(${LEAST_SIZE}px,28cqh,${size}px)` : `${size}px`);
   // in larger type a third line would push out the first one
   const mayGoOn = !imageUrl && !description && levels.length === 0 && fit.size <= 28;
-  const name = html`<b class=${mayGoOn ? "photo-title photo-title-long" : "photo-title"} style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
+  const name = html`<b class=${mayGoOn ? "photo-title photo-title-long" : "photo-title"} data-size=${fit.fullSize} style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
   const amount = hasPrice
     ? html`<span class="photo-price ui-number" style="top:${fit.priceTop};font-size:${sizeOf(fit.priceSize)}${colour}">${moneyText(toCents(price))}</span>`
     : nothing;

@@ -10,6 +10,8 @@ import type { PhotoFace } from "./photo-face";
 interface PhotoFit {
   /** Pixels. */
   size: number;
+  /** On a screen that gives the menu its full width. */
+  fullSize: number;
   priceSize: number;
   descriptionSize: number;
   /** Percent of the card's height, the rest as a style has it. */
@@ -65,12 +67,16 @@ export function fitCard(face: PhotoFace): PhotoFit {
   const base = look === "extra" && !imageUrl && height < 240 ? textSize * 0.75 : textSize;
   const letters = words.map((word) => word.length);
   const forLines = width / (lineLength(letters, mostLines) * LETTER);
-  const forWord = inner.ownWidth / letterWidth / (Math.max(...letters) * LETTER_IN_WORD);
-  const size = legible(Math.min(base * textScale, forLines, forWord, forHeight));
+  const sizeIn = (room: number) => {
+    const forWord = room / letterWidth / (Math.max(...letters) * LETTER_IN_WORD);
+    return legible(Math.min(base * textScale, forLines, forWord, forHeight));
+  };
+  const size = sizeIn(inner.ownWidth);
   const priceSize = legible(Math.min(base, forHeight));
   const lines = title.length * LETTER * size > width ? 2 : 1;
   const fit = {
     size,
+    fullSize: sizeIn(inner.width),
     priceSize,
     descriptionSize: legible(
       Math.min(size * 0.9, Math.sqrt((width * height * 0.2) / (description.length + 1) / 0.75)),
