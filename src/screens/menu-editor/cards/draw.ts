@@ -32,6 +32,8 @@ export function startCards(menu: HTMLElement, footer: HTMLElement): void {
     broken.clear();
     redraw();
   });
+  // texts are fitted to the window's width
+  addEventListener("resize", redraw);
   onDraw(() => render(contents(), menu));
   onDraw(() => render(mainMenuButton(), footer));
 }
