@@ -238,7 +238,8 @@ async function renameNow({ row, next }: Renaming): Promise<void> {
     const keepMark = () => renameStockMark({ ...names, keepsOld: true });
     const renamed = await renamePrep(keyOf("prep", row.id), next, keepMark);
     const { values, documents: count, later, failed } = renamed;
-    if (later.length + failed.length === 0) await renameStockMark(names);
+    // it can have sold out meanwhile
+    await renameStockMark({ ...names, keepsOld: later.length + failed.length > 0 });
     latest.list = withRenamed(latest.list, row, next);
     await load(latest);
     const news = [
