@@ -261,7 +261,7 @@ document.addEventListener("click", async ({ target }) => {
   if (!answer.error) lines = answer.left ?? [];
   drawOrder();
   // a dish that is to be chosen again can stand outside the list, and on a phone the text below the window
-  aside.querySelector("ul .bad:not(:empty)")?.scrollIntoView({ block: "nearest" });
+  aside.querySelector("li:has(.bad:not(:empty))")?.scrollIntoView({ block: "nearest" });
   text.scrollIntoView({ block: "nearest" });
 });
 `;
