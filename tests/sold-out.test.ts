@@ -67,6 +67,23 @@ test("what the kitchen calls out is refused on every till, and can be had again 
   await press(kitchen, "Save");
   await expect.poll(soldOut).toEqual([]);
   await stock.getByText(/^Loaded \d+ category/).waitFor();
+
+  // names are corrected one after the other, and nobody waits between them
+  await stock.getByText("Prep", { exact: true }).click();
+  await stock.getByText(/^Loaded \d+ prep/).waitFor();
+  cloud.switches.set({ documents: [{ path: "branches/*/views/*/menu/*", lateMs: 5_000, late: "write" }] });
+  const [first = "", second = ""] = await stock.locator("li b").allInnerTexts();
+  for (const name of [first, second]) {
+    await row(name).getByRole("button", { name: "Edit" }).click();
+    await kitchen.getByRole("textbox").last().fill(`${name} new`);
+    await kitchen.keyboard.press("Enter");
+    await kitchen.getByRole("dialog", { name: "Rename" }).getByRole("button", { name: "OK" }).click();
+  }
+  await stock.getByText(`Queued "${second}" → "${second} new".`).waitFor();
+  cloud.switches.set({});
+  await stock.getByText(`Renamed to "${second} new".`).waitFor();
+  await row(`${first} new`).waitFor();
+
   // closed at once: whoever called it out hears all the same that it failed
   cloud.switches.set({ documents: [{ path: "branches/*/settings/config", refuse: "write" }] });
   await stock.getByRole("searchbox").fill("burgers");
