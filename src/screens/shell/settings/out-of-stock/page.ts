@@ -84,6 +84,7 @@ interface Renaming {
 /** One after another, as each reads the menus anew. They go on when the page is closed, and tell the next one. */
 let renamings: readonly Renaming[] = [];
 let latest: Page;
+// those that wait would be lost with the shell
 guardEntry(() => renamings.length > 0);
 
 /** What the branch has run out of. All that is ticked goes out with Save, whatever else others have marked meanwhile. */

@@ -181,7 +181,8 @@ const isLevel = (place: string) => Number(place) > 0;
 
 /**
  * The picks of a line that is opened again. They are read from the line, and the groups of which it has nothing are
- * empty: opening changes no line. Nothing when its dish has left the menu.
+ * empty: opening changes no line. Nothing when its dish has left the menu. Of several ways on from a page, the one among
+ * `open` stays open.
  */
 export function openLine(
   menu: QuickMenu,
