@@ -258,6 +258,8 @@ interface CardMark {
   needs?: string[];
   /** Such a step on a page, among the dishes. It finishes what was tapped there, else what opened the page. */
   finishes?: { label: string; isDish: boolean };
+  /** A text for who takes the order: a tap on it does nothing. */
+  isOnlyRead?: boolean;
 }
 
 /** Where a card is stored. */

@@ -188,6 +188,8 @@ test("a dish of several pages is complete with what stands on all of them, and e
   expect([till.edited, till.cart()]).toEqual([-1, cart]);
   const [line] = till.lines;
   expect([missing(), till.lines[0]]).toEqual([[], line]);
+  till.tap("note_allergies");
+  expect([till.edited, till.cart()]).toEqual([0, cart]);
 });
 
 test("where a page has two ways on, a line opens neither by itself, and a look at one changes nothing on it", () => {
@@ -210,6 +212,8 @@ test("a size that is chosen afterwards takes off nothing that another way from i
   till.open(0);
   till.tap("Large");
   expect(till.cart()).toEqual(["14.00 Tray, Large, Rice, Beans"]);
+  for (const tap of ["With sides", "Sides:corn"]) till.tap(tap);
+  expect(till.cart()).toEqual(["14.00 Tray, Large, Beans, Corn"]);
 });
 
 test("a choice that runs out as a whole leaves the line that is being made", () => {

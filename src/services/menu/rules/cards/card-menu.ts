@@ -113,6 +113,7 @@ export function quickRecordsOf(menu: MenuMaps): QuickRecords {
       behavior: isFinish(card) ? "ADD_TO_CART_DIRECT" : TAPS[does],
       ...pick(card, KEPT),
       ...(needs && { ofCards: { needs } }),
+      ...(does === "leads" && target === "" && { ofCards: { isOnlyRead: true } }),
     };
     const { id } = hang(items, item, parents);
     noteHome(id, homes.get(card));

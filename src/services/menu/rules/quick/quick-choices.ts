@@ -70,7 +70,8 @@ export function tapCard(menu: QuickMenu, picks: QuickPicks, card: QuickCard): Qu
   if (!item || !(rankOf(item.level) === 0 || levels.some(({ items }) => items.includes(item))))
     return { picks };
   if (menu.isSoldOut(stockOf(item))) return { picks, soldOut: titleOf(item) };
-  const { opens, needs, finishes } = item.ofCards ?? {};
+  const { opens, needs, finishes, isOnlyRead } = item.ofCards ?? {};
+  if (isOnlyRead) return { picks };
   if (opens) return tapCard(menu, picks, { id: opens });
   const unchosen = needs?.find((id) => choicesOf(picks, id).length === 0 && hasOptionsLeft(menu, id));
   if (unchosen) return { picks, needs: findGroup(menu, unchosen)! };
