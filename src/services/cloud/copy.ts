@@ -68,17 +68,22 @@ export async function hasUnsentWrites(): Promise<boolean> {
   if (!copy) return false;
   try {
     const waiting = await answerOf(copy.transaction("mutations").objectStore("mutations").getAll());
-    return !waiting.every(isSignOfLife);
+    return !waiting.every(isToldAnew);
   } finally {
     copy.close();
   }
 }
 
-/** Each device says now and then that it is on. Nobody misses that, and a signed-out one would wait with it for good. */
-function isSignOfLife({ mutations }: { mutations?: object[] }): boolean {
+/**
+ * Each device says now and then that it is on, and reports what its queues have given up, anew after each login. Nobody misses
+ * that, and a signed-out device would wait with it for good.
+ */
+function isToldAnew({ mutations }: { mutations?: object[] }): boolean {
+  if (mutations?.length !== 1) return false;
   const change = JSON.stringify(mutations);
-  // a new device says so, too
-  return mutations?.length === 1 && change.includes('"runtimeLastSeenAt"') && !change.includes('"createdAt"');
+  const isReport = /"name":"[^"]*\/deadLetterTasks\//.test(change);
+  // a new device says that it is on, too
+  return isReport || (change.includes('"runtimeLastSeenAt"') && !change.includes('"createdAt"'));
 }
 
 /** Answers nothing where there is none. */
