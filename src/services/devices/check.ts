@@ -7,9 +7,13 @@ export type DeviceCheckResult =
   | { kind: "unconfirmed" }
   | { kind: "needsSetup" };
 
-/** Whether this installation is bound to a device that the account still has. */
-export async function checkDeviceSetup(branches: string[]): Promise<DeviceCheckResult> {
+/**
+ * Whether this installation is bound to a device that the account still has. Of a manager's a refusal says nothing: another
+ * window may just have opened another restaurant, and all share the sign-in.
+ */
+export async function checkDeviceSetup(branches: string[], isManager = false): Promise<DeviceCheckResult> {
   const answer = await validateDevice(getStoredDeviceId(), branches);
   if (answer.valid) return { kind: "ready", device: answer.device };
-  return { kind: answer.reason === "validation-error" ? "unconfirmed" : "needsSetup" };
+  const isUnknown = answer.reason === "validation-error" || (isManager && answer.reason === "device-refused");
+  return { kind: isUnknown ? "unconfirmed" : "needsSetup" };
 }

@@ -66,15 +66,17 @@ test("a counter that was made a moment ago is in use, as whoever sets up the nex
 });
 
 test("a device that is gone, retired or kept from the account is set up anew, not one that could not be asked for", async () => {
-  const check = async (deviceId: string, branches = [own.branch]) => {
+  const check = async (deviceId: string, branches = [own.branch], isManager = false) => {
     localStorage.deviceId = deviceId;
-    return (await checkDeviceSetup(branches)).kind;
+    return (await checkDeviceSetup(branches, isManager)).kind;
   };
   expect([await check("retired"), await check("deleted")]).toEqual(["needsSetup", "needsSetup"]);
   expect(await check("counter", ["FOREIGN", own.branch])).toBe("ready");
   await own.setFaults({ documents: [{ path: `branches/${own.branch}/devices/*`, refuse: "read" }] });
   // of one that was just read the kit may still have a copy
   expect(await check("unread")).toBe("needsSetup");
+  // another window may have opened another restaurant
+  expect(await check("unread", [own.branch], true)).toBe("unconfirmed");
   await own.setFaults({});
   // of what is followed the kit has a copy, and takes it for the cloud's
   const counter = doc(own.cloud.database, `branches/${own.branch}/devices/counter`);

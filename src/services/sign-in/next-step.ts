@@ -53,10 +53,13 @@ export async function findNextStep(uid: string, need: DeviceNeed, takesOrders: b
   const early = isKnown && need === "registered" ? checkDeviceIn(known) : undefined;
   let account: Account | undefined;
   let isConfirmed = true;
+  // one who works here, and still is one
+  let isManager = false;
   try {
     const record = await loadRestaurantRecord(uid);
     account = accountOf(uid, record);
     if (!account) return { kind: "chooseRestaurant", record };
+    isManager = known?.uid === uid && isManagerRestaurantData(record);
   } catch (error) {
     if (known?.uid !== uid) return { kind: "failed", error };
     console.warn("[AUTH] Using cached auth context (session preserved):", error);
@@ -76,7 +79,7 @@ export async function findNextStep(uid: string, need: DeviceNeed, takesOrders: b
 
   if (need === "none") return stepIntoBranch(account, takesOrders, isConfirmed);
   const isSame = String(branchesToSearch(account)) === String(known && branchesToSearch(known));
-  const check = await ((isSame && early) || checkDeviceIn(account));
+  const check = await ((isSame && early) || checkDeviceIn(account, isManager));
   if (check.kind === "needsSetup") return { kind: "setUpDevice", account };
   if (check.kind === "unconfirmed") return { kind: "work", account, isConfirmed: false };
   const { device } = check;
@@ -91,7 +94,7 @@ function stepIntoBranch(account: Account, takesOrders: boolean, isConfirmed = tr
 
 const branchesToSearch = ({ branch, branchCodes }: Account) => distinctTexts([branch, ...branchCodes]);
 
-async function checkDeviceIn(account: Account): Promise<DeviceCheckResult> {
+async function checkDeviceIn(account: Account, isManager = false): Promise<DeviceCheckResult> {
   if (getStoredDeviceId() === "") await recoverText(DEVICE_ID).catch(() => {});
-  return checkDeviceSetup(branchesToSearch(account));
+  return checkDeviceSetup(branchesToSearch(account), isManager);
 }

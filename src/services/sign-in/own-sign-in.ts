@@ -41,6 +41,7 @@ import {
 } from "./logout";
 import {
   enterSetup,
+  isSetupOpen,
   keepRestaurantOpen,
   leaveSetup,
   NOT_OPENED,
@@ -212,9 +213,9 @@ const isTyping = ({ stage, login }: Page) => stage.shown.kind === "login" && log
 
 function askAgainLater(page: Page): void {
   clearTimeout(page.nextTry);
-  page.nextTry = setTimeout(() => {
-    // while another restaurant is being opened, the question would open this one again
-    if (page.stage.shown.kind === "otherRestaurant") askAgainLater(page);
+  page.nextTry = setTimeout(async () => {
+    // while another restaurant is being opened, also in another window, the question would open this one again
+    if (page.stage.shown.kind === "otherRestaurant" || (await isSetupOpen())) askAgainLater(page);
     else proceedAgain(page);
   }, CONFIRM_AGAIN_AFTER);
 }
