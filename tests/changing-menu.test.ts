@@ -117,6 +117,13 @@ test("tomorrow's lunch is put up at one till and sold at the other, and each sav
   await press(owner, "Add View");
   await owner.screen.locator("#newViewName").fill("Late");
   await save(owner);
+  const form = owner.screen.getByRole("dialog");
+  // a busy cloud may be too slow to answer, and the form says what to do then
+  const isAdded = async () => {
+    if (await form.getByText('Press "Add View" again').isVisible()) await save(owner);
+    return (await form.count()) === 0;
+  };
+  await expect.poll(isAdded).toBe(true);
   await add(owner, "Snacks");
   await saved(owner);
   expect(countItems("late")).toBe(1);

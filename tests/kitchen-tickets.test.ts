@@ -71,6 +71,8 @@ test("each station gets its ticket once, and the counter hears of one that did n
   await cloud.database.transaction((transaction) => {
     transaction.set(`branches/${BRANCH}/printJobs/left`, { ...left, orderId: "gone", orderNumber: "7" });
     for (const { path } of forLater) transaction.delete(path);
+    // the till of the journey before went off, too, and its notice would stand in front
+    for (const name of ["Soup", "Pie"]) transaction.delete(`branches/${BRANCH}/printJobs/${name}`);
   });
   const counter = await browser.newContext({ viewport: { width: 1280, height: 800 } });
   const { papers, empty } = await takePapers(counter);

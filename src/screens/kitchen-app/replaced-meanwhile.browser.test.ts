@@ -45,7 +45,7 @@ test("an order that is split or merged while its ticket is asked for is cooked b
   await startKitchen(branch, () => {});
   const asked = async () => (await getDocs(branchCollection("printJobs"))).docs.map(({ id }) => id);
   await expect
-    .poll(asked, { timeout: 10_000 })
+    .poll(asked)
     .toEqual(["bill_kitchen_1", "due bill_kitchen_1", "late_kitchen_1", "part_kitchen_1"]);
   vi.unstubAllGlobals();
 });

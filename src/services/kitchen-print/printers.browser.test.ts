@@ -5,8 +5,8 @@ import { signInForTest } from "../cloud/test-cloud";
 import { setAccount } from "../identity/context";
 import { saveBindings } from "./bindings";
 import { findTicketGap } from "./counters";
-import { printToPrinter } from "./print";
-import { getKitchenPrinters, saveKitchenPrinters, takeKitchenPrinters } from "./printers";
+import { printOrder } from "./print";
+import { saveKitchenPrinters, takeKitchenPrinters } from "./printers";
 
 beforeAll(async () => {
   const { uid, branch } = await signInForTest();
@@ -49,10 +49,15 @@ test.each([
   const printOrAsk: typeof fetch = async (address, options) =>
     String(address).includes(":17810/") ? Response.json({ success: left.shift() }) : fetch(address, options);
   vi.stubGlobal("fetch", printOrAsk);
+  // a fault in the kitchen's own program costs no ticket
+  vi.stubGlobal("_refreshSharedPrinterSettingsFromCloudBeforeDirectPrint", () => {
+    throw new Error("No settings");
+  });
   onTestFinished(() => void vi.unstubAllGlobals());
   const grill = { id: "grill", copies: 2, connectionType: "network", ipAddress: "192.168.1.60" };
   takeKitchenPrinters({ kitchenPrintV2Printers: [grill] });
-  const ticket = printToPrinter({ items: [{ name: "Burger" }] }, getKitchenPrinters()[0]);
-  expect(await ticket).toMatchObject({ success });
+  expect(await printOrder({ items: [{ name: "Burger" }] }, { printerId: "grill" })).toMatchObject({
+    success,
+  });
   expect(left).toEqual([]);
 });

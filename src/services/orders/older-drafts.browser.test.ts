@@ -34,7 +34,13 @@ test("what an older version has left becomes an order only where the cloud has n
     clientOrderId,
     paymentType: "pending",
   });
-  await takeOverDrafts(store);
+  const left = () => Object.keys(localStorage).filter((key) => key.includes("paymentDraft"));
+  // what a slow cloud has not answered for is left to the next try
+  const takeOver = async () => {
+    await takeOverDrafts(store);
+    return left().every((key) => /draft_(south|bad)$/.test(key));
+  };
+  await expect.poll(takeOver).toBe(true);
   const orders = listTasks(QUEUES.checkout).map(({ payload }) => payload);
   expect(orders).toMatchObject([{ clientOrderId: "draft_lost", localDisplayNumber: "12" }]);
   expect(store.find({ orderId: "draft_lost" })).toMatchObject({ total: 10.8, paymentStatus: "paid" });
@@ -47,6 +53,4 @@ test("what an older version has left becomes an order only where the cloud has n
     ["draft_nobody_0", false],
     ["paid_once", orderId],
   ]);
-  const left = Object.keys(localStorage).filter((key) => key.includes("paymentDraft"));
-  expect(left.every((key) => /draft_(south|bad)$/.test(key))).toBe(true);
 });
