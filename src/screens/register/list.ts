@@ -16,7 +16,7 @@ import { button } from "../../ui/controls/button";
 import { type SignName, sign } from "../../ui/signs";
 import { startNewOrderFlow } from "./edit/new-order";
 import { cancelNoShow, whyNoCancel } from "./no-show";
-import { type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
+import { drawNow, type Group, getFilters, isShown, listGroups, redraw, selectOrderGroup } from "./state";
 import { formatCurrency, getOrderTypeDisplay, whenOf } from "./texts";
 
 /** The first rows stand in the next frame, and those out of sight cost little. */
@@ -133,6 +133,9 @@ function toggleMenu(group: Group) {
     event.stopPropagation();
     openMenu = openMenu === keyOf(group) ? "" : keyOf(group);
     redraw();
+    drawNow();
+    // that of the lowest order in sight opens below the list's edge
+    document.querySelector(".register-menu")?.scrollIntoView({ block: "nearest" });
   };
 }
 
