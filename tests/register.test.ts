@@ -120,6 +120,10 @@ test("a register beside the shell: what both sell, change, pay and cancel, also 
   // the number that the cloud gave it
   const details = register.locator("#orderDetails").filter({ hasText: "Omar" });
   await details.getByRole("heading", { name: /#\d{8}-/ }).waitFor();
+  // as in the editor, the kitchen's work is taken back only by somebody who may void it
+  await details.getByRole("button", { name: "Cancel item" }).click();
+  await register.getByPlaceholder("PIN").waitFor();
+  await register.getByRole("button", { name: "Cancel", exact: true }).click();
   let letMenuCome = () => {};
   const isGone = new Promise<void>((resolve) => {
     letMenuCome = resolve;
