@@ -31,6 +31,23 @@ let widthLeft = 1;
 /** What is left of the width that a screen has at 1920 pixels, in its own measure: on small windows type shrinks less. */
 export const shareOfWidth = () => widthLeft;
 
+let isAsDrawn: boolean | undefined;
+
+/** Safari takes `cqw` and `cqh` from the container as it is drawn, but only in a size of type. */
+function measuresTypeAsDrawn(): boolean {
+  if (isAsDrawn !== undefined) return isAsDrawn;
+  const probe = document.createElement("i");
+  probe.style.cssText =
+    "position: fixed; width: 100px; visibility: hidden; container-type: inline-size; zoom: 2";
+  const type = document.createElement("i");
+  type.style.fontSize = "100cqw";
+  probe.append(type);
+  document.documentElement.append(probe);
+  isAsDrawn = Number.parseFloat(getComputedStyle(type).fontSize) > 150;
+  probe.remove();
+  return isAsDrawn;
+}
+
 /** For a screen that fills its window, but for a warning across its top. */
 export function fitToWindow(root: HTMLElement, room = COUNTER): void {
   const fit = () => {
@@ -39,6 +56,8 @@ export function fitToWindow(root: HTMLElement, room = COUNTER): void {
     widthLeft = Math.min(1, innerWidth / 1920 / scale || 1);
     root.style.setProperty("zoom", String(scale));
     root.style.setProperty("--zoom", String(scale));
+    // styles multiply by it each `cqw` and `cqh` in a size of type
+    root.style.setProperty("--cq", String(measuresTypeAsDrawn() ? 1 / scale : 1));
   };
   fit();
   addEventListener("resize", fit);

@@ -46,7 +46,8 @@ function dishFace(face: PhotoFace) {
   const hasPrice = price > 0 && look !== "note" && (levels.length === 0 || imageUrl !== "");
   const isLow = hasPrice && fit.isLow;
   // a low window leaves such a card even less: three lines have to fit
-  const sizeOf = (size: number) => (isLow ? `clamp(${LEAST_SIZE}px,28cqh,${size}px)` : `${size}px`);
+  const sizeOf = (size: number) =>
+    isLow ? `clamp(${LEAST_SIZE}px,28cqh*var(--cq,1),${size}px)` : `${size}px`;
   // in larger type a third line would push out the first one
   const mayGoOn = !imageUrl && !description && levels.length === 0 && fit.size <= 28;
   const name = html`<b class=${mayGoOn ? "photo-title photo-title-long" : "photo-title"} data-size=${fit.fullSize} style="bottom:${fit.titleBottom};font-size:${sizeOf(fit.size)}${colour}">${title}</b>`;
