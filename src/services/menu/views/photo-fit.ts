@@ -26,7 +26,7 @@ interface PhotoFit {
 
 /** The menu's region on the screen that the page is drawn for. Elsewhere everything shrinks nearly alike. */
 const REGION = { width: 1363, height: 885 };
-/** A longer name is cut after its second line. */
+/** A name that is too long for it is cut. */
 export const LEAST_SIZE = 17;
 /** Of a letter to its height, and of a line. A word can have more wide letters than a text. */
 const LETTER = 0.58;
