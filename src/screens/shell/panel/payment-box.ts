@@ -50,8 +50,7 @@ export function paymentBox(order: TodayOrderRow): TemplateResult {
     // what will be due, only the cloud's answer says
     billChange !== undefined
       ? html`<div class="payment-changing" role="status"><span class="ui-spinner"></span><dt>${billChange}</dt></div>`
-      : // from $1,000 on it needs a line of its own
-        due > 0 && line("Due:", due, due < 1000_00 ? "payment-due" : "payment-due payment-long"),
+      : due > 0 && line("Due:", due, "payment-due"),
     closing !== undefined && html`<div class="payment-over"><dt>${closing}</dt></div>`,
   ]);
   // the type is as large as the number of lines and the longest amount allow
