@@ -146,8 +146,8 @@ function takeOverList(): void {
   }
 }
 
-/** Of a longer text the end is cut off on a small screen. */
-const LONGEST = 200;
+/** Of a longer text the end is cut off on a small screen, and on a phone of nearly all. */
+const longestWhole = () => Math.min(200, (innerWidth - 145) / 4.3);
 
 /** What stands under the last one may be an order that nobody cooks. */
 const showAll = () =>
@@ -168,7 +168,7 @@ function draw(): void {
   }
   const { text, dismissed } = warning;
   const others = warnings.length - 1;
-  const rest = text.length > LONGEST ? "Read all" : "";
+  const rest = text.length > longestWhole() ? "Read all" : "";
   const more = others > 0 ? `${others} more ${others === 1 ? "notice" : "notices"}` : rest;
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
