@@ -1,4 +1,4 @@
-import { inOneWindow, isFirst, onStoreChange, remove, writeText } from "../../base/store";
+import { ifFree, inOneWindow, onStoreChange, remove, writeText } from "../../base/store";
 import { messageOf, textOf } from "../../base/text";
 import { SECOND } from "../../base/time";
 import { delay, withLimit } from "../../base/wait";
@@ -87,7 +87,13 @@ export function enterSetup(): Promise<void> {
 export const leaveSetup = (): void => endSetup();
 
 /** Whether one stands there now. */
-export const isSetupOpen = async (): Promise<boolean> => !(await isFirst(SETUP, async () => {}));
+export async function isSetupOpen(): Promise<boolean> {
+  let isOpen = true;
+  await ifFree(SETUP, async () => {
+    isOpen = false;
+  });
+  return isOpen;
+}
 
 /**
  * For a window at work: once no other one stands at the setup for another restaurant, its own is opened again, and `opened`
