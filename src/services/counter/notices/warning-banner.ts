@@ -146,8 +146,8 @@ function takeOverList(): void {
   }
 }
 
-/** Of a longer text the end is cut off on a small screen, and on a phone of nearly all. */
-const longestWhole = () => Math.min(200, (innerWidth - 145) / 4.3);
+/** Of a longer text the end is cut off on a small screen, and on a phone of nearly all. A button beside it takes room, too. */
+const longestWhole = (hasButton: boolean) => Math.min(200, (innerWidth - 145 - (hasButton ? 130 : 0)) / 4.3);
 
 /** What stands under the last one may be an order that nobody cooks. */
 const showAll = () =>
@@ -168,10 +168,10 @@ function draw(): void {
   }
   const { text, dismissed } = warning;
   const others = warnings.length - 1;
-  const rest = text.length > longestWhole() ? "Read all" : "";
-  const more = others > 0 ? `${others} more ${others === 1 ? "notice" : "notices"}` : rest;
   // a guest would set the tax, or read other guests' orders
   const action = isForGuests() ? undefined : warning.action;
+  const rest = text.length > longestWhole(action !== undefined) ? "Read all" : "";
+  const more = others > 0 ? `${others} more ${others === 1 ? "notice" : "notices"}` : rest;
   const dismiss = () => {
     // a second tap would take away the next warning, which nobody has read
     ignoreSecondTap();
@@ -191,6 +191,9 @@ function draw(): void {
   );
   if (!banner.isConnected) showInQuiet();
 }
+
+// a phone is turned
+addEventListener("resize", draw);
 
 /** On a place at whose top a warning stands. */
 const MARK = "has-warning";
