@@ -13,6 +13,7 @@ import { type MoneyState, moneyOfAll } from "../../services/orders/rules/money/m
 import { getDisplayNumber } from "../../services/orders/rules/numbers";
 import { createArrivals } from "../../ui/arrivals";
 import { button } from "../../ui/controls/button";
+import { ignoreSecondTap } from "../../ui/overlays/second-tap";
 import { type SignName, sign } from "../../ui/signs";
 import { startNewOrderFlow } from "./edit/new-order";
 import { cancelNoShow, whyNoCancel } from "./no-show";
@@ -134,8 +135,9 @@ function toggleMenu(group: Group) {
     openMenu = openMenu === keyOf(group) ? "" : keyOf(group);
     redraw();
     drawNow();
-    // that of the lowest order in sight opens below the list's edge
+    // that of the lowest order in sight opens below the list's edge, and comes under the finger
     document.querySelector(".register-menu")?.scrollIntoView({ block: "nearest" });
+    ignoreSecondTap();
   };
 }
 
